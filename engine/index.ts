@@ -7,7 +7,7 @@ export * from './download/checkpointFormat';
 export { partPrefix } from './download/PartFiles';
 export { recoveryPrefix } from './download/placing';
 export { type FileHash, type HashOptions, HashThreads } from './hash/HashThreads';
-export type { FileContent, FileMark } from './hash/messages';
+export type { FileContent, FileMark, FileVersion } from './hash/messages';
 export { onlyOrdinaryFile } from './hash/readBack';
 export { trustedCertificates } from './trustedCertificates';
 export * from './types';

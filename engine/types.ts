@@ -1,4 +1,4 @@
-import type { FileContent } from './hash/messages';
+import type { FileContent, FileVersion } from './hash/messages';
 
 /** Moves and checks bytes. Knows HTTP answers and disks, not the product: whoever hosts it opens its connections. */
 
@@ -175,6 +175,8 @@ export interface ShaFinish {
   /** The SHA-1 of the file from its beginning to the end of each block, in lower-case hex. */
   shas: string[];
   fileSize: number;
+  /** The file before it was read; another one after each change. */
+  version?: FileVersion;
 }
 
 export interface UploadCallbacks {

@@ -32,7 +32,7 @@ test.for([
 ])('a file of $size bytes is hashed from its beginning to $ends', async ({ size, ends }) => {
   const { file, bytes } = fileOf(size);
   const shas = ends.map(end => sha1(bytes.subarray(0, end)));
-  expect(await threads.hashFile(file, { blockSize: block })).toEqual({ sha1: shas.at(-1), shas, size });
+  expect(await threads.hashFile(file, { blockSize: block })).toMatchObject({ sha1: shas.at(-1), shas, size });
 });
 
 test('small files end while any number of big ones is being hashed, and these can be stopped', async () => {

@@ -1,7 +1,7 @@
 import type { Worker } from 'node:worker_threads';
 import { Batch } from '../Batch';
 import { startThread } from '../startThread';
-import type { FileContent, HashOrder, HashReport } from './messages';
+import type { FileContent, FileVersion, HashOrder, HashReport, ReadFile } from './messages';
 
 export interface HashOptions {
   /** Where the SHA-1 so far is wanted, too; only at the end when absent. */
@@ -24,6 +24,8 @@ export interface FileHash {
   /** From the beginning of the file to the end of each block; the last is `sha1`. */
   shas: string[];
   size: number;
+  /** Before it was read. */
+  version: FileVersion;
 }
 
 interface Thread {
@@ -73,34 +75,46 @@ export class HashThreads {
         }
         runs.delete(id);
         signal?.removeEventListener('abort', stop);
-        const { state } = report;
         if (signal?.aborted) reject(signal.reason);
-        else if (state === 'done')
-          resolve({ sha1: report.shas.at(-1)!, shas: report.shas, size: report.size });
-        else if (state === 'failed')
-          reject(Object.assign(new Error(report.message), report.code && { code: report.code }));
+        else if (report.state === 'done') {
+          const { shas, size, version } = report;
+          resolve({ sha1: shas.at(-1)!, shas, size, version });
+        } else if (report.state === 'failed') reject(failureOf(report));
       });
       signal?.addEventListener('abort', stop);
       orders.add({ ...run, blockSize });
     });
   }
 
-  /** For small files, all of one turn in one go. Answers nothing for what isn't one, or is being changed. */
-  readBack(file: string): Promise<FileContent | undefined> {
-    return new Promise(resolve => {
-      const id = ++this.lastId;
-      const { orders, runs } = this.threads[0] ?? this.startOne();
-      runs.set(id, report => {
-        runs.delete(id);
-        resolve(report.state === 'readBack' ? report.content : undefined);
-      });
-      orders.add({ id, readBack: file });
-    });
+  /** For small files. Answers nothing for what isn't one, or is being changed. */
+  async readBack(file: string): Promise<FileContent | undefined> {
+    const report = await this.ask(id => ({ id, readBack: file }));
+    return report.state === 'readBack' ? report.content : undefined;
+  }
+
+  /** A small file as a whole, if it has this size. */
+  async read(file: string, size: number): Promise<ReadFile> {
+    const report = await this.ask(id => ({ id, read: file, size }));
+    if (report.state === 'read') return report.read;
+    throw failureOf(report);
   }
 
   /** What is still being hashed fails. */
   async end(): Promise<void> {
     await Promise.all(this.threads.map(thread => thread.worker.terminate()));
+  }
+
+  /** What is asked in one turn goes in one go: each message to a thread costs more than a small file. */
+  private ask(orderOf: (id: number) => HashOrder): Promise<HashReport> {
+    return new Promise(resolve => {
+      const id = ++this.lastId;
+      const { orders, runs } = this.threads[0] ?? this.startOne();
+      runs.set(id, report => {
+        runs.delete(id);
+        resolve(report);
+      });
+      orders.add(orderOf(id));
+    });
   }
 
   private leastBusy(): Thread {
@@ -129,4 +143,9 @@ export class HashThreads {
     this.threads.push(thread);
     return thread;
   }
+}
+
+function failureOf(report: HashReport): Error {
+  const { message, code } = report as Extract<HashReport, { state: 'failed' }>;
+  return Object.assign(new Error(message), code && { code });
 }

@@ -1,8 +1,8 @@
 import { createHash, type Hash } from 'node:crypto';
-import { closeSync, fstatSync, openSync, readSync, statSync } from 'node:fs';
+import { closeSync, constants, fstatSync, openSync, readSync, statSync } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
 import { Batch } from '../Batch';
-import type { HashOrder, HashReport } from './messages';
+import type { FileVersion, HashOrder, HashReport, ReadFile } from './messages';
 import { readBack } from './readBack';
 
 interface Run {
@@ -12,6 +12,8 @@ interface Run {
   borrowed: boolean;
   blockSize: number;
   size: number;
+  /** Before anything of it was read. */
+  version: FileVersion;
   hash: Hash;
   hashed: number;
   /** How far the file may be read: it is still being written. */
@@ -30,8 +32,8 @@ let working = false;
 
 const isReady = ({ hashed, there }: Run) => hashed < there;
 
-const reports = new Batch<HashReport>(all => host.postMessage(all));
-const tell = (report: HashReport) => reports.add(report);
+const reports = new Batch<HashReport>((all, handedOver) => host.postMessage(all, handedOver));
+const tell = (report: HashReport, handedOver?: ArrayBuffer) => reports.add(report, handedOver);
 
 host.on('message', (orders: HashOrder[]) => {
   for (const order of orders)
@@ -40,7 +42,10 @@ host.on('message', (orders: HashOrder[]) => {
       try {
         if ('readBack' in order)
           tell({ id: order.id, state: 'readBack', content: readBack(order.readBack, piece) });
-        else if ('file' in order) begin(order);
+        else if ('read' in order) {
+          const whole = read(order);
+          tell({ id: order.id, state: 'read', read: whole }, whole.bytes.buffer);
+        } else if ('file' in order) begin(order);
         else grow(order);
       } catch (error) {
         fail(order.id, error);
@@ -58,13 +63,14 @@ function begin({ id, file, blockSize, there = Infinity }: Extract<HashOrder, { b
   // Opening a pipe would wait for its other end, and every file of this thread with it.
   if (!(borrowed ? fstatSync(file) : statSync(file)).isFile()) throw new Error('Not a regular file');
   const fd = borrowed ? file : openSync(file, 'r');
-  const { size } = fstatSync(fd);
+  const { size, mtimeNs, ctimeNs } = fstatSync(fd, { bigint: true });
   runs.push({
     id,
     fd,
     borrowed,
     blockSize,
-    size,
+    size: Number(size),
+    version: { size, mtimeNs, ctimeNs },
     hash: createHash('sha1'),
     hashed: 0,
     there,
@@ -72,6 +78,17 @@ function begin({ id, file, blockSize, there = Infinity }: Extract<HashOrder, { b
     toldAt: Date.now(),
   });
   goOn();
+}
+
+function read({ read: file, size: expected }: Extract<HashOrder, { read: string }>): ReadFile {
+  const fd = openSync(file, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
+  try {
+    const { size, mtimeMs } = fstatSync(fd);
+    const bytes = new Uint8Array(size === expected ? size : 0);
+    return { size, mtimeMs, bytes: bytes.subarray(0, readSync(fd, bytes, 0, bytes.length, 0)) };
+  } finally {
+    closeSync(fd);
+  }
 }
 
 function grow({ id, there }: { id: number; there: number }): void {
@@ -94,7 +111,7 @@ function takeTurn(): void {
     if (hashPiece(run)) runs.push(run);
     else {
       end(run);
-      tell({ id: run.id, state: 'done', shas: run.shas, size: run.hashed });
+      tell({ id: run.id, state: 'done', shas: run.shas, size: run.hashed, version: run.version });
     }
   } catch (error) {
     end(run);

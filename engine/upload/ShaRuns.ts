@@ -43,7 +43,7 @@ export class ShaRuns {
           tell(() => this.host.onCalcShaProgress({ fileId, totalSize, calcedSize })),
       })
       .then(
-        ({ shas, size }) => ({ fileId, retCode: 0, shas, fileSize: size }),
+        ({ shas, size, version }) => ({ fileId, retCode: 0, shas, fileSize: size, version }),
         () => ({ fileId, retCode: unreadable, shas: [], fileSize: 0 }),
       );
     tell(() => {

@@ -6,13 +6,12 @@ import {
   uploadPaths,
 } from '../../common/wire/uploadServer';
 import type { SendRate } from './SendRate';
+import { isSmall } from './SmallFile';
 import type { UploadConnections } from './UploadConnections';
 import { UploadFailure } from './UploadFailure';
 
 const noChannel = { ret: 10007, msg: 'server granted no channel' };
 const badChannel = { ret: 10008, msg: 'bad channel id' };
-/** Up to here it costs less to send a file again than to ask what the server has of it. */
-const largestWhole = 256 * 1024;
 /** Stands for a channel where a small file goes as a whole, without an opening. */
 const asWhole = 'whole';
 
@@ -26,8 +25,7 @@ export class UploadServer {
   ) {}
 
   async open(opening: UploadOpening): Promise<Pick<UploadOpened, 'channels' | 'have'>> {
-    const { size, slice } = opening;
-    if (size > 0 && size <= Math.min(slice, largestWhole)) return { channels: [asWhole], have: [] };
+    if (isSmall(opening)) return { channels: [asWhole], have: [] };
     const answer = (await this.ask('POST', uploadPaths.open, Buffer.from(JSON.stringify(opening)), {
       headers: { 'content-type': 'application/json' },
     })) as UploadOpened;

@@ -1,6 +1,8 @@
+import type { HashThreads } from '../hash/HashThreads';
 import { pauseAfter } from '../pauseAfter';
 import type { UploadTaskParams } from '../types';
 import type { SendRate } from './SendRate';
+import { isSmall, SmallFile } from './SmallFile';
 import { otherContent, SourceFile } from './SourceFile';
 import { ConnectionLostError, type UploadConnections } from './UploadConnections';
 import { UploadFailure } from './UploadFailure';
@@ -28,7 +30,7 @@ export class UploadTask {
   private stage: 'open' | 'send' | 'commit' = 'open';
   private readonly over = new AbortController();
   private readonly server: UploadServer;
-  private file?: SourceFile;
+  private file?: SourceFile | SmallFile;
   private freeChannels: string[] = [];
   private missing: Block[] = [];
   /** The missing blocks, and those on their way. */
@@ -43,6 +45,7 @@ export class UploadTask {
     private readonly params: UploadTaskParams,
     private readonly needs: {
       connections: UploadConnections;
+      threads: HashThreads;
       rate: SendRate;
       /** It wants more turns than before. */
       onReady: () => void;
@@ -109,7 +112,9 @@ export class UploadTask {
 
   private async open(): Promise<void> {
     const { filePath, fileSize: size, sliceSize: slice, sha: shas, uploadExInfo: ex } = this.params;
-    this.file ??= await SourceFile.open(filePath);
+    this.file ??= isSmall({ size, slice })
+      ? await SmallFile.open(filePath, size, this.needs.threads)
+      : await SourceFile.open(filePath);
     if (this.file.size !== size) throw otherContent();
     const { channels, have } = await this.server.open({ size, slice, shas, ex });
     this.freeChannels = channels;

@@ -18,6 +18,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'uploads-'));
 afterAll(() => rmSync(folder, { recursive: true }));
 
 const slice = 64 * 1024;
+const threads = new HashThreads();
 
 async function engineAndServer({
   turns = 3,
@@ -27,7 +28,7 @@ async function engineAndServer({
   spoil?: Parameters<typeof startUploadServer>[0];
 } = {}) {
   const server = await startUploadServer(spoil);
-  const engine = upload(new HashThreads());
+  const engine = upload(threads);
   const progress: UploadProgress[] = [];
   const finished = new Map<number, (finish: TaskFinish) => void>();
   engine.init(
@@ -131,6 +132,8 @@ test('after a broken connection only what is missing is sent again', async () =>
 
 test('a small file is soon through, however many blocks of others wait', async () => {
   const { server, begin } = await engineAndServer({ turns: 2 });
+  // The client has hashed files before, so that its threads run.
+  await begin('first', 10).finish;
   const big = [begin('a', 40 * slice), begin('b', 40 * slice)];
   await begin('c', 10).finish;
   expect(server.sent.length).toBeLessThan(20);

@@ -61,6 +61,7 @@ export class Uploads implements UploadEngine {
     this.created.delete(taskId);
     const task = new UploadTask(params, {
       connections: this.connections,
+      threads: this.threads,
       rate: params.bypassSpeedLimit ? this.unlimited : this.limited,
       onReady: () => this.deal(),
       onFinish: (errCode, errMsg) => {

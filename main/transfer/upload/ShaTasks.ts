@@ -5,21 +5,16 @@ import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
 import { mapEngineErrorCode } from '../failures';
 import { StallWatchdog } from '../StallWatchdog';
-import { contentMark } from './contentMark';
+import { markOf } from './contentMark';
 import { type LiveTask, LiveTasks } from './LiveTasks';
 import { sourceFailure } from './sourceFailure';
 import type { UploadOrder } from './UploadService';
 
 const log = createMainLogger('upload-service');
 
-interface ShaTask extends LiveTask {
-  /** Of the file before it is read. */
-  mark?: string;
-}
-
 /** Files whose hashes are wanted. */
 export class ShaTasks {
-  readonly live = new LiveTasks<ShaTask>();
+  readonly live = new LiveTasks<LiveTask>();
 
   constructor(private readonly needs: { engine: UploadEngine; monitor: Monitor }) {}
 
@@ -39,7 +34,6 @@ export class ShaTasks {
         ),
     });
     await nextTurn();
-    task.mark = await contentMark(task.filePath);
     if (this.live.get(fileId) !== task) return;
     try {
       this.needs.engine.startCalcSha(fileId, blockSize, task.filePath);
@@ -58,7 +52,7 @@ export class ShaTasks {
     if (task) this.live.advance(task, calcedSize, { type: 'process', data: { processed: calcedSize } });
   }
 
-  async finish({ fileId, retCode, shas, fileSize }: ShaFinish): Promise<void> {
+  async finish({ fileId, retCode, shas, fileSize, version }: ShaFinish): Promise<void> {
     const task = this.live.get(fileId);
     if (!task) return;
     const { monitor } = this.needs;
@@ -70,7 +64,7 @@ export class ShaTasks {
           file_sha: shas.at(-1) ?? '',
           file_sha_list: shas,
           file_size: fileSize,
-          file_mark: task.mark,
+          file_mark: version && markOf(version),
         },
       });
       return;

@@ -1,7 +1,10 @@
 import { stat } from 'node:fs/promises';
+import type { FileVersion } from '../../../engine';
 
 /** Another one after each change of the file. Nothing for a file that can't be looked at. */
 export async function contentMark(file: string): Promise<string | undefined> {
   const found = await stat(file, { bigint: true }).catch(() => undefined);
-  return found && `${found.size}:${found.mtimeNs}:${found.ctimeNs}`;
+  return found && markOf(found);
 }
+
+export const markOf = ({ size, mtimeNs, ctimeNs }: FileVersion) => `${size}:${mtimeNs}:${ctimeNs}`;
