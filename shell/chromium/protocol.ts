@@ -64,8 +64,16 @@ export class Protocol {
     return new Promise((resolve, reject) => {
       const id = ++this.lastId;
       this.waiting.set(id, { resolve, reject, method, sessionId });
+      this.gather();
       this.commands.write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
     });
+  }
+
+  /** All commands of a turn go together: each write costs more than a command in it. */
+  private gather(): void {
+    if (this.commands.writableCorked) return;
+    this.commands.cork();
+    setImmediate(() => this.commands.uncork());
   }
 
   private take(message: Message): void {
