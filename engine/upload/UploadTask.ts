@@ -64,7 +64,11 @@ export class UploadTask {
     if (this.stage !== 'send') return this.underway === 0;
     const granted = Math.max(1, this.params.channelCount + this.params.extChannelCount);
     const most = Math.min(granted, Math.floor(this.bearable));
-    return this.missing.length > 0 && this.freeChannels.length > 0 && this.underway < most;
+    return this.canSend && this.underway < most;
+  }
+
+  private get canSend(): boolean {
+    return this.missing.length > 0 && this.freeChannels.length > 0;
   }
 
   /** Or has tried to: nobody knows what has come of that. */
@@ -85,7 +89,8 @@ export class UploadTask {
     this.underway++;
     try {
       if (this.stage === 'open') await this.open();
-      if (this.stage === 'send') await this.sendNext();
+      // Another turn may have taken the last block since it was opened.
+      if (this.stage === 'send' && this.canSend) await this.sendNext();
       if (this.stage === 'commit') await this.commit();
       this.losses = 0;
     } catch (error) {

@@ -115,6 +115,13 @@ test('a small file is there after two requests, also when the first breaks', asy
   expect(asked).toEqual(['/upload/whole', '/upload/whole', '/upload/commit']);
 });
 
+test('small files that are read at the same moment all arrive', async () => {
+  const { server, begin } = await engineAndServer({ turns: 10 });
+  const files = Array.from({ length: 50 }, (_, at) => begin(`small ${at}`, 10));
+  for (const { finish } of files) expect(await finish).toMatchObject({ errCode: 0, errMsg: '' });
+  expect(server.sent).toHaveLength(files.length);
+});
+
 test('after a broken connection only what is missing is sent again', async () => {
   let breaks = 3;
   const { server, begin } = await engineAndServer({
