@@ -8,6 +8,9 @@ import { ConnectionLostError, type UploadConnections } from './UploadConnections
 import { UploadFailure } from './UploadFailure';
 import { UploadServer } from './UploadServer';
 
+/** One for all: to make an error takes longer than the rest of an end. */
+const whyOver = new Error('The upload is over');
+
 interface Block {
   index: number;
   size: number;
@@ -111,7 +114,7 @@ export class UploadTask {
 
   stop(): void {
     clearTimeout(this.pause);
-    this.over.abort();
+    this.over.abort(whyOver);
     this.closeFile();
   }
 

@@ -193,13 +193,13 @@ export class WebRequestProxy {
     const { status, headers } = response;
     const text = new TextDecoder().decode(response.body);
     const type = headers['content-type'] ?? '';
-    const beginning = about.isPrivate ? '(private)' : redactText(text.slice(0, 500));
+    const beginning = () => (about.isPrivate ? '(private)' : redactText(text.slice(0, 500)));
     if (!text) {
       log.warn(`${tag} 响应体为空:`, `url=${about.masked}`, `status=${status}`, `content-type=${type}`);
       return { status, headers, body: null };
     }
     if (!type.includes('application/json') && !/^\s*[{[]/.test(text)) {
-      log.error(`${tag} 响应非 JSON，content-type:`, type, 'body(前500):', beginning);
+      log.error(`${tag} 响应非 JSON，content-type:`, type, 'body(前500):', beginning());
       return {
         status,
         headers,
@@ -212,7 +212,7 @@ export class WebRequestProxy {
     } catch (error) {
       const message = error instanceof Error ? error.message : String(error);
       // The message quotes the text.
-      log.error(`${tag} JSON 解析失败:`, about.isPrivate ? '' : message, 'body(前500):', beginning);
+      log.error(`${tag} JSON 解析失败:`, about.isPrivate ? '' : message, 'body(前500):', beginning());
       return { status, headers, body: { error: `JSON 解析失败: ${message}`, rawText: text.slice(0, 1000) } };
     }
     afterwards(() => this.logReply(response, body, about));
