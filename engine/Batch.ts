@@ -6,7 +6,7 @@ export class Batch<Message> {
   constructor(private readonly send: (messages: Message[], handedOver: ArrayBuffer[]) => void) {}
 
   add(message: Message, handedOver?: ArrayBuffer): void {
-    if (this.waiting.push(message) === 1) process.nextTick(() => this.flush());
+    if (this.waiting.push(message) === 1) setImmediate(() => this.flush());
     if (handedOver) this.handedOver.push(handedOver);
   }
 
