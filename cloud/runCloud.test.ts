@@ -1,14 +1,14 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { createHash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { text } from 'node:stream/consumers';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { lastingPort } from '../e2e/lastingPort';
 import { CloudClient } from './client/CloudClient';
@@ -16,6 +16,7 @@ import { createFolder } from './client/createFolder';
 import { UploadClient } from './client/uploadFile';
 import { runCloud } from './runCloud';
 import { PortTakenError } from './server';
+import { Store } from './store/Store';
 import { demo } from './testCloud';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'harbel-cloud-'));
@@ -123,6 +124,23 @@ test('uploads and download links go on after kill -9', async () => {
   client.cookies.set(link!.cookie_name!, link!.cookie_value!);
   expect((await client.ask(link!.download_url!)).bytes).toEqual(content);
   await end('SIGTERM');
+});
+
+test('what was written half a minute ago outlives a loss of power', () => {
+  const folders = [1, 2].map(() => mkdtempSync(path.join(tmpdir(), 'harbel-cloud-')));
+  const [here, left] = folders.map(folder => path.join(folder, 'cloud.db')) as [string, string];
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+  const store = new Store(folders[0]!);
+  const stop = store.saveRegularly();
+  const secret = store.secret('a');
+  vi.advanceTimersByTime(30_000);
+  copyFileSync(here, left);
+  const after = new Store(folders[1]!);
+  expect(after.secret('a')).toEqual(secret);
+  stop();
+  for (const each of [store, after]) each.close();
+  for (const folder of folders) rmSync(folder, { recursive: true });
+  vi.useRealTimers();
 });
 
 test('the port of another program is left to it, that of another local cloud is used', async () => {

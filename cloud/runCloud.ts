@@ -75,6 +75,7 @@ export async function runCloud({ folder, port: wanted, log }: Options): Promise<
       cloud.pictureReader.start(),
       startNameServer(port),
       store.dropUnusedContents(),
+      store.saveRegularly(),
     ];
     return {
       port,

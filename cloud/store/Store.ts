@@ -172,6 +172,19 @@ export class Store {
     return () => clearInterval(timer);
   }
 
+  /** What was written outlives a loss of power half a minute later at most. Answers its stop. */
+  saveRegularly(): () => void {
+    const save = () => {
+      try {
+        this.db.pragma('wal_checkpoint');
+      } catch {
+        // A full disk has room again some time, and the next turn takes all.
+      }
+    };
+    const timer = setInterval(save, 30_000);
+    return () => clearInterval(timer);
+  }
+
   private get keptOfContents(): BlobFolder[] {
     return [this.blobs, this.pdfs, ...Object.values(this.scaled)];
   }

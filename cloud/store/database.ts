@@ -24,6 +24,8 @@ export function openDatabase(folder: string): Database.Database {
     throw error;
   }
   db.pragma('synchronous = NORMAL');
+  // So many pages until everybody waits for the disk, about 32 MB. Most of them are changed again and again meanwhile.
+  db.pragma('wal_autocheckpoint = 8000');
   // A change within another would note in a file how to take it back, each time.
   db.pragma('temp_store = MEMORY');
   db.pragma('cache_size = -65536');
