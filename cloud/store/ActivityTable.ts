@@ -60,11 +60,11 @@ export class ActivityTable {
     const isListed = `(${hasFiles} OR EXISTS (SELECT 1 FROM notes WHERE notes.id = note AND deleted IS NULL))`;
     this.forget = db.prepare(
       `DELETE FROM feed_nodes WHERE node = @node
-         AND feed IN (SELECT id FROM feeds WHERE uid = @uid AND day = @day AND type = @type)`,
+         AND EXISTS (SELECT 1 FROM feeds WHERE id = feed AND uid = @uid AND day = @day AND type = @type)`,
     );
     this.near = db
       .prepare<object, number>(
-        `SELECT id FROM feeds
+        `SELECT id FROM feeds INDEXED BY feeds_by_folder
          WHERE uid = @uid AND day = @day AND time > @since AND type = @type AND source = @source
            AND folder = @folder AND kind = @kind AND ${hasFiles}`,
       )

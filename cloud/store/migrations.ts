@@ -441,4 +441,8 @@ export const migrations = [
   ALTER TABLE download_links ADD COLUMN file TEXT;
   ALTER TABLE download_links ADD COLUMN sha TEXT;
   `,
+  `
+  -- By which the row is found that stands for what was done beside it.
+  CREATE INDEX feeds_by_folder ON feeds (folder, day);
+  `,
 ];
