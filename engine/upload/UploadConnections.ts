@@ -117,6 +117,8 @@ async function textOf(response: IncomingMessage): Promise<string> {
 }
 
 const smallestPiece = 8 * 1024;
+/** Most small files are no longer, and go in one write. */
+const firstPiece = 16 * 1024;
 const shortMs = 100;
 
 /**
@@ -124,7 +126,7 @@ const shortMs = 100;
  * itself.
  */
 async function pour(request: ClientRequest, body: Buffer, rate?: SendRate, onSent?: (bytes: number) => void) {
-  let most = smallestPiece;
+  let most = firstPiece;
   for (let at = 0; at < body.length && !request.destroyed; ) {
     const piece = body.subarray(at, at + Math.min(most, rate?.piece ?? most));
     await rate?.admit(piece.length);
