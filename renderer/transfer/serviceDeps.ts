@@ -16,6 +16,7 @@ import type {
   UploadContext,
   UploadFailedEvent,
 } from './model/records';
+import type { ListedItem } from './upload/FolderLooks';
 import type { InstantUploadService } from './upload/InstantUploadService';
 import type { TransferApi } from './upload/TransferApi';
 import type { UploadSchedulerOptions } from './upload/UploadScheduler';
@@ -52,7 +53,7 @@ export interface TransferServiceDeps extends AttemptListeners {
   /** That of the open safe box; null while it is locked. */
   getSafeToken?(): string | null;
   onSafeBoxFailure?(error: unknown, safeToken: string): void;
-  queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'key' | 'name' | 'isDir'>[]>;
+  queryDirContent?(dirKey: string): Promise<ListedItem[]>;
   findFile?(
     dirKey: string,
     name: string,

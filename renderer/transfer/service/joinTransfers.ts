@@ -20,6 +20,7 @@ import { CheckedUploads } from '../upload/CheckedUploads';
 import { CloudFolders } from '../upload/CloudFolders';
 import { EditUploads } from '../upload/EditUploads';
 import { EmptyFolders } from '../upload/EmptyFolders';
+import { FolderLooks } from '../upload/FolderLooks';
 import { InstantChecks } from '../upload/InstantChecks';
 import { LateListings } from '../upload/LateListings';
 import { LatestChoices } from '../upload/LatestChoices';
@@ -85,6 +86,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     choices,
     reports: uploadReports,
     findFile,
+    looks: queryDirContent && new FolderLooks(queryDirContent),
     serviceNow,
   });
   const media = new MediaProbe(ground);

@@ -15,6 +15,7 @@ import type {
 import type { TransferServiceDeps } from '../serviceDeps';
 import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import type { EditUploads } from './EditUploads';
+import type { FolderLooks } from './FolderLooks';
 import type { InstantUploadService } from './InstantUploadService';
 import { type LatestChoices, outdatedUpload } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
@@ -35,10 +36,16 @@ interface Needs {
   reports: UploadReports;
   perf: TransferPerfReporter;
   findFile: TransferServiceDeps['findFile'];
+  looks?: FolderLooks;
   serviceNow: TransferServiceDeps['serviceNow'];
 }
 
 type Content = Pick<UploadParams, 'fileSha' | 'fileSize'>;
+
+const savedElsewhere = () => outdatedUpload(translate('要替换的文件在别处有更新，重试将替换它'));
+
+/** In milliseconds: so soon after a choice nobody is expected to have saved there. */
+const freshFor = 60_000;
 
 /** Asks the service for a file: it has the content already, or grants its upload. */
 export class InstantChecks {
@@ -127,6 +134,7 @@ export class InstantChecks {
     await this.unanswered.get(place);
     check();
     await this.assertReplacedThere(input, pdirKey);
+    await this.assertNothingNewer(input, pdirKey);
     const isEarlierThere = await this.isEarlierThere(input, pdirKey, fileSha);
     const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
     const { nativeEditFileId: fileId, nativeEditLocalCopyId } = contexts.get(taskId)?.input ?? {};
@@ -186,21 +194,38 @@ export class InstantChecks {
     const file = await this.findFile(pdirKey, fileName, input);
     if (file?.key === replacedId) {
       // Edits see to that themselves.
-      if (!input.nativeEditFileId && this.isSavedElsewhere(file, input)) throw outdatedUpload();
+      if (!input.nativeEditFileId && this.isSavedElsewhere(file, input)) throw savedElsewhere();
       return;
     }
     const message = translate('要替换的文件已被移动或删除，重试将上传为新文件');
     throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: 'upload_replaced_gone' });
   }
 
+  /** The upload may have waited for days, with all others of its folder. */
+  private async assertNothingNewer({ taskId, fileName }: UploadTaskInput, pdirKey: string): Promise<void> {
+    const { replacedId, input } = this.needs.contexts.get(taskId) ?? {};
+    if (replacedId || input?.fileExistOption !== 1 || input.nativeEditFileId || isForSafeBox(input)) return;
+    const { chosenAt = Infinity } = input;
+    if (Date.now() - chosenAt < freshFor) return;
+    const savedAt = await this.needs.looks?.savedAt(pdirKey, fileName);
+    if (!savedAt || !this.isSince(savedAt, input)) return;
+    const file = await this.findFile(pdirKey, fileName, input);
+    if (file && this.isSavedElsewhere(file, input)) throw savedElsewhere();
+  }
+
   /** Since the upload was chosen, and not by another one of this list. */
   private isSavedElsewhere(
     { modifyTime, sha }: Pick<DiskItem, 'modifyTime' | 'sha'>,
-    { chosenAt = Infinity }: UploadIntent,
+    input: UploadIntent,
   ): boolean {
-    const { contexts, serviceNow = Date.now } = this.needs;
-    if (!sha || modifyTime <= chosenAt + serviceNow() - Date.now()) return false;
-    return ![...contexts.entries()].some(([, { asked }]) => asked?.shas.includes(sha));
+    if (!sha || !this.isSince(modifyTime, input)) return false;
+    return ![...this.needs.contexts.entries()].some(([, { asked }]) => asked?.shas.includes(sha));
+  }
+
+  /** The service has a clock of its own. */
+  private isSince(time: number, { chosenAt = Infinity }: UploadIntent): boolean {
+    const { serviceNow = Date.now } = this.needs;
+    return time > chosenAt + serviceNow() - Date.now();
   }
 
   /** What the file was before an edit may have come through unheard: the service does so with contents that it knows. */

@@ -34,12 +34,8 @@ const replaces = ({ input }: UploadContext): boolean =>
   input.fileExistOption === 1 && !input.nativeEditFileId;
 
 /** Something newer lies in its place. */
-export const outdatedUpload = () =>
-  new TransferError({
-    code: 'transfer/upload_failed',
-    message: messageOfOutdated(),
-    errorReason: outdated,
-  });
+export const outdatedUpload = (message = messageOfOutdated()) =>
+  new TransferError({ code: 'transfer/upload_failed', message, errorReason: outdated });
 
 /** A newer upload has taken its place. Only whoever wants this very one tries it again. */
 export const isOutdated = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === outdated;

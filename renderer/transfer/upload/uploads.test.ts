@@ -333,13 +333,24 @@ test.each([
     await stop();
     await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('new'), replaces: true });
     await goOn();
-    await expect.poll(() => page.row('a.txt')!.errorMessage).toBe('已被较新的上传取代');
+    await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/^要替换的文件在别处有更新/);
     expect(await contents()).toEqual({ 'a.txt': 'new' });
     await page.transfers.retryUpload(ownRow());
     await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
     expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
   },
 );
+
+test('what another device has saved since an upload was chosen long ago is not replaced', async () => {
+  const { user } = page.drive;
+  await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('new') });
+  const filePaths = ['a.txt', 'b.txt'].map(name => file(name, 'old'));
+  const place = { pdirKey: user.main, ppdirKey: '', targetPath: 'Harbel' };
+  const chosenAt = Date.now() - 24 * 3_600_000;
+  await page.transfers.addUpload({ ...place, filePaths, fileExistOption: 1, chosenAt });
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'failed', 'b.txt': 'completed' });
+  expect(await contents()).toEqual({ 'a.txt': 'new', 'b.txt': 'old' });
+});
 
 test.each([
   { when: 'in time', pause: (paused: Promise<void>) => paused },

@@ -42,6 +42,8 @@ export const transferTexts = {
   '文件备份失败，修改暂未上传。再次保存或重新登录Harbel后会自动补传':
     'Could not back up the file, so the edit has not been uploaded yet. Save again or sign in to Harbel again to upload it.',
   '无法保留旧编辑副本，请重试打开文件': 'Could not keep the old edit copy. Try opening the file again.',
+  '要替换的文件在别处有更新，重试将替换它':
+    'The file to replace has been changed elsewhere. A retry replaces it.',
   '要替换的文件已被移动或删除，重试将上传为新文件':
     'The file to replace was moved or deleted. Retrying uploads this one as a new file.',
   '本次修改不会同步到云端：文件已被移动、重命名或删除':
