@@ -85,8 +85,8 @@ test('what was answered with success survives kill -9, and the port stays', asyn
 });
 
 test('uploads and download links go on after kill -9', async () => {
-  const content = randomBytes(2500);
-  const grantOf = async (client: CloudClient) => {
+  const [content, small] = [randomBytes(2500), randomBytes(10)];
+  const grantOf = async (client: CloudClient, content: Buffer) => {
     const { DiskUserInfoGet, DiskFileUpload } = harbelOrdiskClient;
     const { main_dir_key: pdir_key } = await client.call(DiskUserInfoGet, {});
     const file_sha = createHash('sha1').update(content).digest('hex');
@@ -106,11 +106,14 @@ test('uploads and download links go on after kill -9', async () => {
   };
   const client = new CloudClient(port);
   await client.signIn(demo);
-  const server = new UploadClient(client, (await grantOf(client)).check_key!);
+  const server = new UploadClient(client, (await grantOf(client, content)).check_key!);
   const { channels: [channel = ''] = [] } = await server.open(content, 1000);
   for (const number of [0, 2]) await server.send(number, channel, blockOf(number));
+  const other = new UploadClient(client, (await grantOf(client, small)).check_key!);
+  await other.sendWhole(small);
 
   await startAgain();
+  expect((await other.commit()).ret).toBe(0);
   expect((await server.send(1, channel, blockOf(1))).ret).toBe(0);
   expect((await server.open(content, 1000)).have).toEqual([[0, 3]]);
   const { file_id = '' } = await server.commit();
@@ -120,7 +123,7 @@ test('uploads and download links go on after kill -9', async () => {
 
   await startAgain();
   expect((await server.commit()).file_id).toBe(file_id);
-  expect(await grantOf(client)).toMatchObject({ file_exist: true, file_id });
+  expect(await grantOf(client, content)).toMatchObject({ file_exist: true, file_id });
   client.cookies.set(link!.cookie_name!, link!.cookie_value!);
   expect((await client.ask(link!.download_url!)).bytes).toEqual(content);
   await end('SIGTERM');

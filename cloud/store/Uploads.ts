@@ -1,3 +1,5 @@
+import { createHash } from 'node:crypto';
+import { renameSync, writeFileSync } from 'node:fs';
 import type { Clock } from '../Clock';
 import { Refusal } from '../refusal';
 import type { ActivityTable } from './ActivityTable';
@@ -10,6 +12,8 @@ import type { Rights } from './Rights';
 import { newKey } from './secrets';
 
 const channelCount = 10;
+/** It is held in memory. */
+const largestWhole = 1024 * 1024;
 
 /** How the file will look, and the key for its upload. */
 export interface GrantedFile extends Pick<DriveNode, 'key' | 'name' | 'created' | 'modified' | 'version'> {
@@ -64,11 +68,26 @@ export class Uploads {
     if (!(await this.needs.blocks.add(begun(grant), block, bytes))) throw new Refusal(-89004);
   }
 
-  /** All of a small file. */
+  /** All of a small file. It needs no marks of what is there: only what is whole and right gets to the disk. */
   async addWhole(key: string, bytes: AsyncIterable<Buffer>): Promise<void> {
-    const { size, sha } = this.grant(key);
-    const { channels } = this.open(key, { size, sha, slice: size });
-    await this.add(key, channels[0]!, 0, bytes);
+    const { grants, blocks } = this.needs;
+    const grant = this.grant(key);
+    const { size, sha } = grant;
+    if (size > largestWhole) throw new Refusal(199004);
+    grants.begin(key, size);
+    const hash = createHash('sha1');
+    const parts: Buffer[] = [];
+    let missing = size;
+    for await (const part of bytes) {
+      missing -= part.length;
+      if (missing < 0) throw new Refusal(-89004);
+      hash.update(part);
+      parts.push(part);
+    }
+    if (missing || hash.digest('hex') !== sha) throw new Refusal(-89004);
+    const file = blocks.pathOf({ ...grant, slice: size });
+    writeFileSync(`${file}.tmp`, Buffer.concat(parts));
+    renameSync(`${file}.tmp`, file);
   }
 
   /** Answers the file's key when it is in the listing. Another commit of the upload gets the same answer. */
@@ -80,9 +99,9 @@ export class Uploads {
 
   private async finish(key: string): Promise<string> {
     const { drive, blobs, blocks, grants, whole } = this.needs;
-    const listedBefore = grants.find(key)?.listed;
-    if (listedBefore) return listedBefore;
-    const grant = this.grant(key);
+    const known = grants.find(key);
+    if (known?.listed) return known.listed;
+    const grant = this.grant(key, known);
     const { uid } = grant;
     const file = begun(grant);
     // A full drive needn't wait for the check.
@@ -129,11 +148,9 @@ export class Uploads {
   }
 
   /** As long as the account may add to the folder. */
-  private grant(key: string): Grant {
-    const { grants, rights } = this.needs;
-    const grant = grants.find(key);
+  private grant(key: string, grant = this.needs.grants.find(key)): Grant {
     if (!grant) throw new Refusal(108388);
-    rights.folder(grant.in_safe_box ? 'safe' : 'add', grant.uid, grant.parent);
+    this.needs.rights.folder(grant.in_safe_box ? 'safe' : 'add', grant.uid, grant.parent);
     return grant;
   }
 }
