@@ -45,13 +45,14 @@ export class CredentialStore {
   }
 
   loadCredential(): CredentialRecord | null {
+    const modified = this.modified();
+    // Each request of a page comes here.
+    if (modified && this.cache?.modified === modified) return this.cache.record;
     if (!this.hasCredential()) {
       log.info('loadCredential: file not found (首次无凭证), returning null');
       this.cache = undefined;
       return null;
     }
-    const modified = this.modified();
-    if (this.cache && this.cache.modified === modified) return this.cache.record;
     let bytes: Buffer;
     try {
       bytes = readFileSync(this.file);
@@ -124,8 +125,13 @@ export class CredentialStore {
     log.info('credential cleared');
   }
 
+  /** 0 for a file that isn't there, or that nobody may look at. */
   private modified(): number {
-    return statSync(this.file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    try {
+      return statSync(this.file, { throwIfNoEntry: false })?.mtimeMs ?? 0;
+    } catch {
+      return 0;
+    }
   }
 }
 
