@@ -142,6 +142,21 @@ test('requests are answered or fail, and pushes arrive', async () => {
   expect(await page.evaluate('heard')).toEqual([1, { a: [2] }]);
 });
 
+test('whatever waits for a message goes on before the next is heard, however many come at once', async () => {
+  const page = await openOwnPage();
+  await page.evaluate(`(() => {
+    globalThis.heard = [];
+    host.onPush('news', async number => {
+      heard.push(number);
+      for (let step = 0; step < 5; step++) await null;
+      heard.push('after ' + number);
+    });
+  })()`);
+  const numbers = Array.from({ length: 500 }, (_, number) => number);
+  for (const number of numbers) page.push('news', number);
+  expect(await page.evaluate('heard')).toEqual(numbers.flatMap(number => [number, `after ${number}`]));
+});
+
 test('only own documents have the bridge, and forged calls are refused', async () => {
   await started;
   const window = shell.windows.create({ ...size, content: 'frame' });

@@ -1,9 +1,9 @@
-import { gzipSync } from 'node:zlib';
-import { type HostMessage, packedMark, pageRuntime } from '../messages';
+import { type HostMessage, pageRuntime } from '../messages';
 import { Holdable, Signal } from '../signal';
 import type { ConsoleLine, KeyPress, LoadFailure, ShellPage } from '../types';
 import { CallOrder } from './callOrder';
 import { Deferred } from './deferred';
+import { Deliveries } from './deliveries';
 import { DevTools } from './devTools';
 import { evaluate } from './evaluate';
 import { LargeMessages } from './largeMessages';
@@ -16,10 +16,6 @@ import type { Target } from './target';
 /** A page that hangs is left behind after this time. */
 const unloadLimitMs = 3000;
 const answerLimitMs = 5000;
-/** Shorter texts are passed on sooner than packed. */
-const packedFrom = 4096;
-/** In bytes. The page stands still while the browser hands one over. */
-const pieceLength = 128 * 1024;
 
 /** Where a page is shown: in a window of its own, or in a view of a frame. */
 export interface PagePlace {
@@ -62,6 +58,7 @@ export class FramePage implements ShellPage {
   destroyed = false;
   private frameId = new Deferred<string>();
   private document?: PageDocument;
+  private deliveries?: Deliveries;
   private loader = '';
   private lastLoad = 0;
   /** The frame was made with the document that it shall show. */
@@ -107,6 +104,7 @@ export class FramePage implements ShellPage {
 
   enter(document: PageDocument): void {
     this.document = document;
+    this.deliveries = new Deliveries(document);
     if (this.frameRate < 60) this.tell({ kind: 'frameRate', perSecond: this.frameRate });
   }
 
@@ -188,6 +186,7 @@ export class FramePage implements ShellPage {
   async evaluate<Value>(expression: string, limitMs = answerLimitMs): Promise<Value> {
     const run = async () => {
       await this.frameId.promise;
+      await this.deliveries?.heard();
       if (!this.document || this.destroyed) throw new Error('The page is gone');
       const { session, context } = this.document;
       return evaluate<Value>(session, expression, context);
@@ -228,16 +227,7 @@ export class FramePage implements ShellPage {
 
   tell(message: HostMessage): void {
     if (this.destroyed || !this.document || !(this.isOwn || message.kind === 'frameRate')) return;
-    const { session, context } = this.document;
-    const pieces = piecesOf(JSON.stringify(message));
-    for (const [place, piece] of pieces.entries()) {
-      const told = session.send('Runtime.callFunctionOn', {
-        functionDeclaration: `(piece, isLast) => globalThis.${pageRuntime}?.receive(piece, isLast)`,
-        arguments: [{ value: piece }, { value: place === pieces.length - 1 }],
-        uniqueContextId: context,
-      });
-      told.catch(() => {}); // the document is gone, and its listeners with it
-    }
+    this.deliveries?.add(message);
   }
 
   closeAfterUnload(): void {
@@ -296,13 +286,4 @@ export class FramePage implements ShellPage {
       return String(error);
     }
   }
-}
-
-function piecesOf(text: string): string[] {
-  if (text.length < packedFrom) return [text];
-  const packed = gzipSync(text, { level: 1 });
-  return Array.from({ length: Math.ceil(packed.length / pieceLength) }, (_, place) => {
-    const start = place * pieceLength;
-    return packedMark + packed.subarray(start, start + pieceLength).toString('base64');
-  });
 }

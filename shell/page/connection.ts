@@ -8,6 +8,7 @@ import {
   pageBinding,
   questionAddress,
 } from '../messages';
+import { Inbox } from './inbox';
 import { Outbox } from './outbox';
 
 // A page may wrap its own XMLHttpRequest to watch its traffic, and must not see the host's answers go by there.
@@ -26,6 +27,7 @@ export class Connection {
   private packed?: PackedText;
   /** The end of the messages that are being unpacked. */
   private unpacking?: Promise<void>;
+  private readonly inbox = new Inbox(text => this.hear(text));
   private readonly outbox = new Outbox(message =>
     this.binding(`{"document":"${this.document}","number":${++this.lastNumber},"message":${message}}`),
   );
@@ -59,26 +61,25 @@ export class Connection {
     this.listeners.push(listener);
   }
 
-  receive(piece: string, isLast: boolean): void {
+  /** Answers a promise when it takes more than this turn to hear all of it. */
+  receive(piece: string, isLast: boolean): Promise<void> | undefined {
     if (piece.startsWith(packedMark)) {
       this.packed ??= new PackedText();
       this.packed.add(piece.slice(packedMark.length));
     }
-    if (!isLast) return;
+    if (!isLast) return undefined;
     const text = this.packed?.end() ?? piece;
     this.packed = undefined;
-    if (typeof text === 'string' && !this.unpacking) {
-      this.hear(text);
-      return;
-    }
+    if (typeof text === 'string' && !this.unpacking) return this.inbox.add(text);
     // Nothing overtakes a message that takes its time.
     const heard = Promise.all([text, this.unpacking])
-      .then(([whole]) => this.hear(whole))
+      .then(([whole]) => this.inbox.add(whole))
       .catch(reportError)
       .finally(() => {
         if (this.unpacking === heard) this.unpacking = undefined;
       });
     this.unpacking = heard;
+    return heard;
   }
 
   private hear(text: string): void {
