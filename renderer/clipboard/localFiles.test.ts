@@ -87,12 +87,16 @@ test('a cut folder stays when it holds more than was sent', async () => {
 
 test('a cut folder stays when a file that has arrived is edited while others are on their way', async () => {
   await transfersAre({ bytesPerSecond: 500_000 });
-  const trashed = await cut(['a/1.txt', 'a/below/twice as long.txt', 'b/the last one of all.txt'], 'a', 'b');
+  const trashed = await cut(
+    ['a/1.txt', 'a/below/twice as long.txt', 'b/the last one of all, since it is the longest.txt'],
+    'a',
+    'b',
+  );
   await expect.poll(() => page.statuses()).toMatchObject({ '1.txt': 'completed' });
   const edited = path.join(page.folder, 'a/1.txt');
   writeFileSync(edited, readFileSync(edited, 'utf8').toUpperCase());
+  await expect.poll(statuses).toEqual(['completed']);
   await expect.poll(() => trashed).toEqual(['b']);
-  expect(statuses()).toEqual(['completed']);
 });
 
 function pasteNeeds(): LocalPasteNeeds {
