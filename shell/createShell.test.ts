@@ -151,6 +151,7 @@ test('whatever waits for a message goes on before the next is heard, however man
       for (let step = 0; step < 5; step++) await null;
       heard.push('after ' + number);
     });
+    host.onPush('news', () => { throw new Error('Nobody else may miss anything'); });
   })()`);
   const numbers = Array.from({ length: 500 }, (_, number) => number);
   for (const number of numbers) page.push('news', number);

@@ -16,10 +16,12 @@ export class Inbox {
   /** Answers a promise while some of it waits for its turn. */
   add(delivery: string): Promise<void> | undefined {
     const messages = delivery.split('\n');
-    if (!this.waiting.length) this.hear(messages.shift()!);
-    if (!messages.length) return undefined;
+    const first = this.waiting.length ? undefined : messages.shift();
     for (const message of messages) this.inTurn(() => this.hear(message));
-    return new Promise(heard => this.inTurn(heard));
+    const rest = messages.length ? new Promise<void>(heard => this.inTurn(heard)) : undefined;
+    // Last, since it may throw, and the others come all the same.
+    if (first !== undefined) this.hear(first);
+    return rest;
   }
 
   private inTurn(work: () => void): void {
