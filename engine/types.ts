@@ -192,9 +192,11 @@ export interface UploadTaskParams {
   fileId: string;
   filePath: string;
   checkKey: string;
-  /** As `ShaFinish` tells them. What has come to the file since is not sent. */
+  /** As `ShaFinish` tells them. */
   fileSize: number;
   sha: string[];
+  /** What has come to the file since is left out. Otherwise the upload fails. */
+  mayHaveGrown?: boolean;
   serverName: string;
   serverIp: string;
   serverPort: number;

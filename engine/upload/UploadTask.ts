@@ -119,11 +119,19 @@ export class UploadTask {
   }
 
   private async open(): Promise<void> {
-    const { filePath, fileSize: size, sliceSize: slice, sha: shas, uploadExInfo: ex } = this.params;
-    this.file ??= isSmall({ size, slice })
-      ? await SmallFile.open(filePath, size, this.needs.threads)
-      : await SourceFile.open(filePath);
-    if (this.file.size !== size) throw otherContent();
+    const {
+      filePath,
+      fileSize: size,
+      sliceSize: slice,
+      sha: shas,
+      uploadExInfo: ex,
+      mayHaveGrown,
+    } = this.params;
+    this.file ??=
+      isSmall({ size, slice }) && !mayHaveGrown
+        ? await SmallFile.open(filePath, size, this.needs.threads)
+        : await SourceFile.open(filePath);
+    if (this.file.size < size || (this.file.size > size && !mayHaveGrown)) throw otherContent();
     const { channels, have } = await this.server.open({ size, slice, shas, ex });
     this.freeChannels = channels;
     for (let index = 0; index * slice < size; index++) {
@@ -174,7 +182,7 @@ export class UploadTask {
 
   private async commit(): Promise<void> {
     // Whoever reads that it is done takes the drive's copy for what lies on the disk.
-    if (await this.file!.hasChanged()) throw otherContent();
+    if (!this.params.mayHaveGrown && (await this.file!.hasChanged())) throw otherContent();
     await this.server.commit();
     this.finish(0, '');
   }

@@ -59,7 +59,7 @@ export class PageUploads {
   constructor(private readonly needs: PageUploadsNeeds) {}
 
   async start(page: ShellPage, input: UploadStartInput): Promise<TransferTaskSnapshot> {
-    const { taskId, filePath, fileSize, uploadInfo } = input;
+    const { taskId, filePath, fileSize, uploadInfo, mayHaveGrown } = input;
     const started = makeUploadStartSnapshot(taskId, input.fileName, fileSize);
     this.statistics.countSent();
     try {
@@ -69,7 +69,12 @@ export class PageUploads {
         started,
         filePath,
         (service, order) =>
-          service.createUpload({ ...order, fileSize, uploadInfo: { ...uploadInfo, channelCount } }),
+          service.createUpload({
+            ...order,
+            fileSize,
+            uploadInfo: { ...uploadInfo, channelCount },
+            mayHaveGrown,
+          }),
         event => afterUploadEvent(event, started, uploadInfo),
       );
       service.startUpload(fileId);

@@ -124,7 +124,7 @@ export class UploadTasks {
   }
 
   private createNative(fileId: string, uin: number, order: FileUploadOrder): number {
-    const { filePath, fileSize, uploadInfo, bypassSpeedLimit } = order;
+    const { filePath, fileSize, uploadInfo, mayHaveGrown, bypassSpeedLimit } = order;
     try {
       return this.needs.engine.createUploadTask({
         uin,
@@ -143,6 +143,7 @@ export class UploadTasks {
         cmdTime: 0,
         cpsTime: 0,
         shaTime: 0,
+        mayHaveGrown,
         bypassSpeedLimit,
       });
     } catch (error) {

@@ -5,7 +5,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
-import { describeTransferError } from '../model/describeError';
+import { contentChanged, describeTransferError } from '../model/describeError';
 import {
   errorMessageOf,
   isCanceledError,
@@ -114,7 +114,8 @@ export class UploadSteps {
       if (renewed?.completedSnapshot) return renewed.completedSnapshot;
       check();
       if (!renewed?.uploadParams) throw error;
-      return sendFile(this.needs, input, renewed.uploadParams);
+      // What changes all the time would never get there otherwise.
+      return sendFile(this.needs, input, renewed.uploadParams, error.errorCode === contentChanged);
     }
   }
 

@@ -51,7 +51,8 @@ export const sendFile = (
   needs: Needs,
   input: UploadTaskInput,
   params: UploadParams,
-): Promise<TransferTaskSnapshot> => new FileOnItsWay(needs, input, params).send();
+  mayHaveGrown = false,
+): Promise<TransferTaskSnapshot> => new FileOnItsWay(needs, input, params).send(mayHaveGrown);
 
 class FileOnItsWay {
   private readonly startedAt = performance.now();
@@ -65,7 +66,7 @@ class FileOnItsWay {
     this.uploadHost = extractUploadHost(params.instantResult.serverName);
   }
 
-  send(): Promise<TransferTaskSnapshot> {
+  send(mayHaveGrown: boolean): Promise<TransferTaskSnapshot> {
     const { needs, input, params } = this;
     const { core, perf, platform } = needs;
     const { taskId, displayName, fileName, filePath, targetPath } = input;
@@ -111,7 +112,15 @@ class FileOnItsWay {
       });
       const extInfo = mediaFieldsOf(videoInfo);
       platform.upload
-        .start({ taskId, filePath, fileName, fileSize, uploadInfo: uploadInfoOf(params), extInfo })
+        .start({
+          taskId,
+          filePath,
+          fileName,
+          fileSize,
+          uploadInfo: uploadInfoOf(params),
+          mayHaveGrown,
+          extInfo,
+        })
         .then(
           snapshot => {
             perf.record('upload', 'startInvoke', performance.now() - this.startedAt);

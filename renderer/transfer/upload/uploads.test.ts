@@ -502,6 +502,11 @@ test.each([
     there: 'first and more',
   },
   {
+    when: 'grows all the time',
+    change: (source: string, times: number) => appendFileSync(source, ` and ${times}`),
+    there: 'first and 1',
+  },
+  {
     when: 'has been written anew',
     change: (source: string) => writeFileSync(source, 'other'),
     there: 'other',
@@ -513,7 +518,7 @@ test.each([
     row: '文件在上传时有改动，请重试',
   },
 ])(
-  'a file that $when since it was hashed is sent as it is now, or its row says why not',
+  'a file that $when since it was hashed is sent as it has been since, or its row says why not',
   async ({ change, row = null, there }) => {
     const source = file('log.txt', 'first');
     let times = 0;
