@@ -12,11 +12,20 @@ import { UploadFailure } from './UploadFailure';
 
 const noChannel = { ret: 10007, msg: 'server granted no channel' };
 const badChannel = { ret: 10008, msg: 'bad channel id' };
+/** What came was none of the server's answers. */
+const noAnswer = 10005;
 /** Stands for a channel where a small file goes as a whole, without an opening. */
 const asWhole = 'whole';
 
+interface Way {
+  rate: SendRate;
+  onSent: (bytes: number) => void;
+}
+
 /** The server that takes the blocks of one granted upload. */
 export class UploadServer {
+  private opening?: UploadOpening;
+
   constructor(
     private readonly connections: UploadConnections,
     private readonly grant: { host: string; port: number; checkKey: string },
@@ -25,7 +34,27 @@ export class UploadServer {
   ) {}
 
   async open(opening: UploadOpening): Promise<Pick<UploadOpened, 'channels' | 'have'>> {
-    if (isSmall(opening)) return { channels: [asWhole], have: [] };
+    this.opening = opening;
+    return isSmall(opening) ? { channels: [asWhole], have: [] } : this.askFor(opening);
+  }
+
+  async sendBlock(index: number, channel: string, bytes: Buffer, way: Way): Promise<void> {
+    if (channel !== asWhole) return this.put(`${uploadPaths.slice}${index}`, channel, bytes, way);
+    try {
+      await this.put(uploadPaths.whole, channel, bytes, way);
+    } catch (error) {
+      if (!(error instanceof UploadFailure && error.code === noAnswer)) throw error;
+      // An older server doesn't know what was asked, and takes only blocks of what was opened.
+      const { channels } = await this.askFor(this.opening!);
+      await this.put(`${uploadPaths.slice}${index}`, channels[0]!, bytes, way);
+    }
+  }
+
+  async commit(): Promise<void> {
+    await this.ask('POST', uploadPaths.commit, Buffer.alloc(0), { headers: {} });
+  }
+
+  private async askFor(opening: UploadOpening): Promise<UploadOpened> {
     const answer = (await this.ask('POST', uploadPaths.open, Buffer.from(JSON.stringify(opening)), {
       headers: { 'content-type': 'application/json' },
     })) as UploadOpened;
@@ -33,19 +62,9 @@ export class UploadServer {
     return answer;
   }
 
-  async sendBlock(
-    index: number,
-    channel: string,
-    bytes: Buffer,
-    way: { rate: SendRate; onSent: (bytes: number) => void },
-  ): Promise<void> {
+  private async put(path: string, channel: string, bytes: Buffer, way: Way): Promise<void> {
     const headers = { [uploadHeaders.channel]: channel, 'content-type': 'application/octet-stream' };
-    const path = channel === asWhole ? uploadPaths.whole : `${uploadPaths.slice}${index}`;
     await this.ask('PUT', path, bytes, { headers, ...way });
-  }
-
-  async commit(): Promise<void> {
-    await this.ask('POST', uploadPaths.commit, Buffer.alloc(0), { headers: {} });
   }
 
   private async ask(
@@ -82,5 +101,5 @@ function parse(text: string): UploadAnswer {
   } catch (error) {
     why = (error as Error).message;
   }
-  throw new UploadFailure(10005, `bad json: ${why} (body = ${text.slice(0, 500)})`);
+  throw new UploadFailure(noAnswer, `bad json: ${why} (body = ${text.slice(0, 500)})`);
 }

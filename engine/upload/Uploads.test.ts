@@ -115,6 +115,19 @@ test('a small file is there after two requests, also when the first breaks', asy
   expect(asked).toEqual(['/upload/whole', '/upload/whole', '/upload/commit']);
 });
 
+test('an older server, which takes only blocks, gets a small file as one', async () => {
+  const { server, begin } = await engineAndServer({
+    spoil: ({ url }, response) => {
+      const isUnknown = url === '/upload/whole';
+      if (isUnknown) response.writeHead(404).end('Not found');
+      return isUnknown;
+    },
+  });
+  const { bytes, finish } = begin('a', 10);
+  expect(await finish).toMatchObject({ errCode: 0 });
+  expect(server.content('a').equals(bytes)).toBe(true);
+});
+
 test('small files that are read at the same moment all arrive', async () => {
   const { server, begin } = await engineAndServer({ turns: 10 });
   const files = Array.from({ length: 50 }, (_, at) => begin(`small ${at}`, 10));
