@@ -83,9 +83,9 @@ function begin({ id, file, blockSize, there = Infinity }: Extract<HashOrder, { b
 function read({ read: file, size: expected }: Extract<HashOrder, { read: string }>): ReadFile {
   const fd = openSync(file, constants.O_RDONLY | (constants.O_NONBLOCK ?? 0));
   try {
-    const { size, mtimeMs } = fstatSync(fd);
+    const { ino, size, mtimeMs } = fstatSync(fd);
     const bytes = new Uint8Array(size === expected ? size : 0);
-    return { size, mtimeMs, bytes: bytes.subarray(0, readSync(fd, bytes, 0, bytes.length, 0)) };
+    return { ino, size, mtimeMs, bytes: bytes.subarray(0, readSync(fd, bytes, 0, bytes.length, 0)) };
   } finally {
     closeSync(fd);
   }

@@ -24,6 +24,7 @@ export type FileMark = Record<'dev' | 'ino' | 'size' | 'mtimeNs' | 'ctimeNs' | '
 export type FileVersion = Pick<FileMark, 'size' | 'mtimeNs' | 'ctimeNs'>;
 
 export interface ReadFile {
+  ino: number;
   size: number;
   mtimeMs: number;
   /** Nothing of a file that has another size than expected. */

@@ -30,8 +30,8 @@ export class SmallFile implements Pick<SourceFile, 'size' | 'hasChanged' | 'read
   }
 
   async hasChanged(): Promise<boolean> {
-    const { size, mtimeMs } = await stat(this.path).catch(() => this.whole);
-    return size !== this.whole.size || mtimeMs !== this.whole.mtimeMs;
+    const { ino, size, mtimeMs } = await stat(this.path).catch(() => this.whole);
+    return ino !== this.whole.ino || size !== this.whole.size || mtimeMs !== this.whole.mtimeMs;
   }
 
   async read(): Promise<Buffer> {

@@ -28,8 +28,8 @@ export class SourceFile {
 
   /** Since it was opened, by whoever writes in it or puts another one in its place. One that has gone is as it was. */
   async hasChanged(): Promise<boolean> {
-    const { size, mtimeMs } = await stat(this.path).catch(() => this.handle.stat());
-    return size !== this.size || mtimeMs !== this.opened.mtimeMs;
+    const { ino, size, mtimeMs } = await stat(this.path).catch(() => this.handle.stat());
+    return ino !== this.opened.ino || size !== this.size || mtimeMs !== this.opened.mtimeMs;
   }
 
   /** The bytes are whoever asked's own until they are given back. */

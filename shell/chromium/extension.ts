@@ -57,15 +57,22 @@ export class Extension {
       });
       const limit = Date.now() + startLimitMs;
       while (Date.now() < limit) {
-        try {
-          const worker = await this.attach(protocol, `chrome-extension://${id}/`);
-          if (worker && (await this.prepare(worker, protocol, limit))) return worker;
-        } catch {
-          // It was still the dead one, or has died at once.
-        }
+        const worker = await Promise.race([
+          // It fails when it was still the dead one, or has died at once.
+          this.find(protocol, id, limit).catch(() => undefined),
+          // One that is just ending may answer nothing at all.
+          wait(limit - Date.now(), undefined, { ref: false }),
+        ]);
+        if (worker) return worker;
         await wait(pauseMs);
       }
     }
+  }
+
+  /** Answers the worker once it can be called. */
+  private async find(protocol: Protocol, id: string, limit: number): Promise<Session | undefined> {
+    const worker = await this.attach(protocol, `chrome-extension://${id}/`);
+    return worker && (await this.prepare(worker, protocol, limit)) ? worker : undefined;
   }
 
   /** Answers whether it can be called. */
@@ -91,7 +98,9 @@ export class Extension {
     await worker.send('Runtime.runIfWaitingForDebugger');
     // The worker is there a moment before its script has run.
     while (!isReady && Date.now() < limit) {
-      isReady = await evaluate<boolean>(worker, 'typeof desktop === "object"');
+      const isThere = await evaluate<boolean>(worker, 'typeof desktop === "object"');
+      // After the limit another one is on its way.
+      isReady = isThere && Date.now() < limit;
       if (!isReady) await wait(pauseMs);
     }
     return isReady;
