@@ -87,14 +87,15 @@ test('a cut folder stays when it holds more than was sent', async () => {
 
 test('a cut folder stays when a file that has arrived is edited while others are on their way', async () => {
   await transfersAre({ bytesPerSecond: 500_000 });
-  const trashed = await cut(
-    ['a/1.txt', 'a/below/twice as long.txt', 'b/the last one of all, since it is the longest.txt'],
-    'a',
-    'b',
-  );
-  await expect.poll(() => page.statuses()).toMatchObject({ '1.txt': 'completed' });
-  const edited = path.join(page.folder, 'a/1.txt');
+  const files = ['a/1.txt', 'a/below/twice as long.txt'];
+  const trashed = await cut([...files, 'b/the last one of all, since it is the longest.txt'], 'a', 'b');
+  // Two go at a time, and any of them may be the first.
+  const arrived = () => files.find(file => /done|completed/.test(page.statuses()[path.basename(file)]!));
+  await expect.poll(arrived).toBeDefined();
+  const edited = path.join(page.folder, arrived()!);
   writeFileSync(edited, readFileSync(edited, 'utf8').toUpperCase());
+  expect(trashed).toEqual([]);
+  await transfersAre();
   await expect.poll(statuses).toEqual(['completed']);
   await expect.poll(() => trashed).toEqual(['b']);
 });
