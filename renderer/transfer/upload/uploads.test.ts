@@ -278,7 +278,8 @@ test.each([
   expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
 });
 
-test.each([
+/** What others do may meet an upload that runs, or one that is paused. */
+const meetings = [
   { what: 'runs', stop: () => {}, goOn: heal },
   {
     what: 'is paused',
@@ -288,7 +289,9 @@ test.each([
       await page.transfers.startAll('upload');
     },
   },
-])(
+];
+
+test.each(meetings)(
   'what is to replace a file is not listed anew when somebody else has moved that into the safe box while it $what',
   async ({ stop, goOn }) => {
     const { user } = page.drive;
@@ -312,17 +315,7 @@ test.each([
   },
 );
 
-test.each([
-  { what: 'runs', stop: () => {}, goOn: heal },
-  {
-    what: 'is paused',
-    stop: () => page.transfers.pauseAll('upload'),
-    goOn: async () => {
-      await heal();
-      await page.transfers.startAll('upload');
-    },
-  },
-])(
+test.each(meetings)(
   'what another device has saved while an upload $what is replaced only on demand',
   async ({ stop, goOn }) => {
     const { user } = page.drive;
