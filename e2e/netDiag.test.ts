@@ -1,9 +1,12 @@
+import { createHash } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { fileURLToPath } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { channels } from '../bridge/channels';
+import { createFolder } from '../cloud/client/createFolder';
+import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../common/wire/harbelShare';
 import { invoke } from './bridge';
@@ -16,7 +19,7 @@ import { TestNetwork } from './netlab/TestNetwork';
 import { Program } from './program';
 
 const { netdiag } = channels;
-const { DiskUserInfoGet, DiskRecycleList } = harbelOrdiskClient;
+const { DiskDirFileInfoList, DiskUserInfoGet, DiskRecycleList } = harbelOrdiskClient;
 const { HarbelShareList } = harbelShare;
 
 const network = TestNetwork.current();
@@ -52,9 +55,29 @@ else {
       },
       losses: [],
     },
+    {
+      when: 'the client is killed and starts again, but for what somebody has put there',
+      async end({ machine, files }: Scene) {
+        for (const pid of machine.clientProcesses()) kill(pid);
+        const { cloud } = files;
+        const { main_dir_key } = await cloud.call(DiskUserInfoGet, {});
+        const { DirItem_items } = await cloud.call(DiskDirFileInfoList, {
+          dir_key: main_dir_key,
+          load_type: 1,
+        });
+        const { dir_key, dir_name } = DirItem_items.find(({ dir_name }) => dir_name.includes('上传测速'))!;
+        const part = await createFolder(cloud, dir_key, 'up-small');
+        const content = Buffer.from('mine');
+        await uploadFile(cloud, { folder: part, name: 'small_001.bin', content });
+        await uploadFile(cloud, { folder: dir_key, name: 'mine.txt', content });
+        await machine.startClient({ env: { TMPDIR: machine.folder } });
+        const sha = createHash('sha1').update(content).digest('hex');
+        return { [dir_name]: '', [`${dir_name}/mine.txt`]: sha };
+      },
+      losses: [],
+    },
   ])('nothing of an upload test stays when $when', async ({ end, losses }) => {
-    const { machine, client, main } = await scene();
-    const files = await CloudFiles.of(machine.cloudClient());
+    const { machine, client, main, files } = await scene();
     const page = { start: 0, count: 1, sort_field: 0, reverse_order: false };
     const state = async () => [
       await files.tree(),
@@ -69,13 +92,13 @@ else {
     // The window closes before the answer comes.
     invoke(window, netdiag.runUpload, { includeFolder: false }).catch(() => {});
     await expect.poll(async () => await files.tree()).not.toEqual(before[0]);
-    await end({ machine, client, main });
-    await expect.poll(state).toEqual(before);
+    const kept = await end({ machine, client, main, files });
+    const [tree, ...others] = before;
+    await expect.poll(state).toEqual([{ ...tree, ...kept }, ...others]);
   });
 
   test('a slow line gets a smaller test file, and whoever comes back to the window can stop it', async () => {
-    const { machine, client, main } = await scene();
-    const files = await CloudFiles.of(machine.cloudClient());
+    const { client, main, files } = await scene();
     await files.clear();
     await files.cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 20_000 }]);
     const open = async () => {
@@ -115,13 +138,15 @@ interface Scene {
   machine: Machine;
   client: Client;
   main: Frame;
+  files: CloudFiles;
 }
 
 async function scene(): Promise<Scene> {
   const machine = await Machine.start();
   onTestFinished(() => machine.stop());
   const client = await machine.startClient({ env: { TMPDIR: machine.folder } });
-  return { machine, client, main: await client.signIn() };
+  const main = await client.signIn();
+  return { machine, client, main, files: await CloudFiles.of(machine.cloudClient()) };
 }
 
 function journeys(network: TestNetwork): void {

@@ -5,7 +5,11 @@ import { tokenHash } from '../../common/tokenHash';
 import type { UploadInfo } from '../../common/transferInputs';
 import type { Command, Loose } from '../../common/wire/command';
 import { commandPath, makeRequest, readAnswer } from '../../common/wire/envelope';
-import { type DirListAnswer, harbelOrdiskClient as drive } from '../../common/wire/harbelOrdiskClient';
+import {
+  type BatchDeleteRequest,
+  type DirListAnswer,
+  harbelOrdiskClient as drive,
+} from '../../common/wire/harbelOrdiskClient';
 import type { ShellSession } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
 import { cookieHeader } from '../network/cookieHeader';
@@ -21,6 +25,15 @@ export type Webapp = <Request extends object, Answer extends object>(
   command: Command<Request, Answer>,
   data: Request,
 ) => Promise<Loose<Answer>>;
+
+export class RefusedError extends Error {
+  constructor(
+    message: string,
+    readonly code: number,
+  ) {
+    super(message);
+  }
+}
 
 export interface WebappNeeds {
   session: Pick<ShellSession, 'request'>;
@@ -59,7 +72,8 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
     if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
     const answer = readAnswer(name, parsed(body));
     if (answer.state === 'done') return answer.data as never;
-    if (answer.state === 'refused') throw new Error(`${answer.message || '协议错误'}（${answer.code}）`);
+    if (answer.state === 'refused')
+      throw new RefusedError(`${answer.message || '协议错误'}（${answer.code}）`, answer.code);
     throw new Error(answer.field ? `响应的字段有误：${answer.field}` : '响应缺少 data');
   };
 }
@@ -102,29 +116,38 @@ export async function createCloudDir(webapp: Webapp, parent: CloudDir, name: str
   return { dirKey: dir_key, pdirKey: parent.dirKey, ppdirKey: parent.pdirKey, name: dir_name || name };
 }
 
-/** The folder has left the drive, but lies in the recycle bin. */
+/** They have left the drive, but lie in the recycle bin. */
 export class LeftInBinError extends Error {}
 
-/** For good, with what earlier removals may have left in the recycle bin. */
-export async function removeCloudDir(
+/** Of folders and of files; a request takes 100 in all. */
+const mostAtOnce = 50;
+
+/** For good, also what an earlier removal has left in the recycle bin. */
+export async function removeFromCloud(
   webapp: Webapp,
-  dir: CloudDir,
-  leftInBin: readonly CloudDir[] = [],
+  dirs: readonly CloudDir[],
+  files: BatchDeleteRequest['file_list'],
 ): Promise<void> {
-  const remove = () =>
-    webapp(drive.DiskDirFileBatchDeleteEx, {
-      dir_list: [{ ppdir_key: dir.ppdirKey, pdir_key: dir.pdirKey, dir_key: dir.dirKey, dir_name: dir.name }],
-      file_list: [],
-    });
-  // When only the answer got lost, the second time finds nothing to do.
-  await remove().catch(remove);
-  try {
-    await webapp(drive.DiskRecycleDirFileClear, {
-      dir_list: [dir, ...leftInBin].map(({ dirKey }) => ({ dir_key: dirKey })),
-      file_list: [],
-    });
-  } catch (error) {
-    throw new LeftInBinError(errorText(error));
+  for (let start = 0; start < Math.max(dirs.length, files.length); start += mostAtOnce) {
+    const end = start + mostAtOnce;
+    const dir_list = dirs.slice(start, end).map(({ ppdirKey, pdirKey, dirKey, name }) => ({
+      ppdir_key: ppdirKey,
+      pdir_key: pdirKey,
+      dir_key: dirKey,
+      dir_name: name,
+    }));
+    const file_list = files.slice(start, end);
+    const remove = () => webapp(drive.DiskDirFileBatchDeleteEx, { dir_list, file_list });
+    // When only the answer got lost, the second time finds nothing to do.
+    await remove().catch(remove);
+    try {
+      await webapp(drive.DiskRecycleDirFileClear, {
+        dir_list: dir_list.map(({ dir_key }) => ({ dir_key })),
+        file_list: file_list.map(({ file_id }) => ({ file_id })),
+      });
+    } catch (error) {
+      throw new LeftInBinError(errorText(error));
+    }
   }
 }
 

@@ -5,11 +5,12 @@ import {
   createCloudDir,
   LeftInBinError,
   listCloudDir,
-  removeCloudDir,
+  removeFromCloud,
   type Webapp,
 } from '../cloud';
 import { errorText } from '../errorText';
 import { scratchFiles } from '../scratch';
+import { findTestData } from './findTestData';
 import type { TestTrace, TestTraces } from './TestTraces';
 
 export interface TestDirNeeds {
@@ -28,7 +29,7 @@ export class TestDir {
 
   static plan(needs: TestDirNeeds, parent: CloudDir, use: string, time: number): TestDir {
     const name = `Harbel网络诊断-${use}-${timeStamp(time)}`;
-    return new TestDir(needs, { scratch: scratchFiles.newPath(), parent, name, parts: [] }, false);
+    return new TestDir(needs, { scratch: scratchFiles.newPath(), parent, name }, false);
   }
 
   /** Those of tests whose client was killed, or couldn't wait for their end. */
@@ -58,16 +59,12 @@ export class TestDir {
   }
 
   /** A folder in it, which can be removed before the rest. */
-  async makePart(name: string): Promise<CloudDir> {
-    const part = await createCloudDir(this.needs.webapp, this.trace.made!, name);
-    this.trace.parts.push(part);
-    this.needs.traces.put(this.trace);
-    return part;
+  makePart(name: string): Promise<CloudDir> {
+    return createCloudDir(this.needs.webapp, this.trace.made!, name);
   }
 
   async removePart(part: CloudDir): Promise<void> {
-    await removeCloudDir(this.needs.webapp, part);
-    this.trace.parts = this.trace.parts.filter(other => other !== part);
+    await this.removeData(part);
   }
 
   /** Nothing when there is no folder in the drive. */
@@ -79,14 +76,26 @@ export class TestDir {
     );
     try {
       const dir = trace.made ?? (this.isWanted ? await this.find() : undefined);
-      if (dir) await removeCloudDir(needs.webapp, dir, trace.parts);
+      const isGone = !dir || (await this.removeData(dir));
       if (await scratchRemoval) needs.traces.drop(trace);
+      if (!isGone) return { ok: false, message: `云端测试目录「${this.name}」中有其他文件，已保留该目录` };
       return dir && { ok: true, message: `已删除云端测试目录「${this.name}」并从回收站彻底删除` };
     } catch (error) {
       const place = error instanceof LeftInBinError ? '回收站' : '全部文件';
       const message = `云端测试目录「${this.name}」清理失败：${errorText(error)}，请在「${place}」中手动删除`;
       return { ok: false, message };
     }
+  }
+
+  /** False when somebody has put anything else there: that stays. */
+  private async removeData(dir: CloudDir): Promise<boolean> {
+    const { trace, needs } = this;
+    const { dirs, files, hasOthers } = await findTestData(needs.webapp, dir);
+    trace.removed = [...(trace.removed ?? []), ...dirs];
+    needs.traces.put(trace);
+    await removeFromCloud(needs.webapp, trace.removed, files);
+    trace.removed = [];
+    return !hasOthers;
   }
 
   private async find(): Promise<CloudDir | undefined> {

@@ -11,8 +11,8 @@ export interface TestTrace {
   parent: CloudDir;
   name: string;
   made?: CloudDir;
-  /** Folders in it that may be out of the drive by now, but still in the recycle bin. */
-  parts: CloudDir[];
+  /** Folders that the test has taken out of the drive, but maybe not out of the recycle bin. */
+  removed?: CloudDir[];
 }
 
 /** Of one account's tests, on the disk: what a killed client leaves behind is found again. */

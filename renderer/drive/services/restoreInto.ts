@@ -1,10 +1,10 @@
+import { goneFolderCodes } from '../../../common/wire/goneFolderCodes';
 import { ApiError, mapServerError, RequestProtocolError } from '../../foundation/errors';
 import { failureText } from '../../foundation/network/failureText';
 import type { DiskApi } from '../api/DiskApi';
 import { listWholeDir } from '../listing/listWholeDir';
 import type { RecycleItem } from '../records';
 
-const folderGoneCodes = [1019, 1119, 1120, 210104];
 const notInBinCode = 1020;
 
 export interface RestoreOutcome {
@@ -31,7 +31,7 @@ export async function restoreInto(
 
   // A request that was sent twice on its way finds the bin without them.
   const restored = [...withCode([0]), ...(await itemsIn(api, place, withCode([notInBinCode])))];
-  const homeless = dirKey ? withCode(folderGoneCodes) : [];
+  const homeless = dirKey ? withCode(goneFolderCodes) : [];
   const failures = answers
     .filter(({ item }) => !restored.includes(item) && !homeless.includes(item))
     .map(({ retcode, retmsg }) => mapServerError(retcode, retmsg).message);
@@ -67,7 +67,7 @@ async function ask(
     const results = new Map([...dirResults, ...fileResults].map(result => [result.recycleKey, result]));
     return items.map(item => ({ item, retcode: 0, ...results.get(item.recycleKey || item.key) }));
   } catch (error) {
-    if (error instanceof RequestProtocolError && folderGoneCodes.includes(error.ret)) return all(error.ret);
+    if (error instanceof RequestProtocolError && goneFolderCodes.includes(error.ret)) return all(error.ret);
     // An answer that got lost says nothing about what was done.
     const isDone = error instanceof ApiError && (await itemsIn(api, place, items)).length === items.length;
     if (isDone) return all(0);
