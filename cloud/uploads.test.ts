@@ -1,7 +1,10 @@
 import { createHash, randomBytes } from 'node:crypto';
+import { truncateSync } from 'node:fs';
+import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { createFolder } from './client/createFolder';
+import { downloadFile } from './client/downloadFile';
 import { UploadClient, uploadFile } from './client/uploadFile';
 import { startTestCloud, type TestCloud } from './testCloud';
 
@@ -85,6 +88,17 @@ test('a content that the account has is listed at once, that of another account 
   expect((await ask('c.txt', new Uint8Array())).file_exist).toBe(true);
   expect((await files()).map(file => file.filename).sort()).toEqual(['b.txt', 'c.txt']);
   expect((await (await makeUser()).ask('b.txt', content)).file_exist).toBe(false);
+});
+
+test('a content that a loss of power has cut short has to come anew, and heals what has it', async () => {
+  const { user, ask, put } = await makeUser();
+  const content = randomBytes(1000);
+  const { file_id } = await put('a.txt', content);
+  const sha = shaOf(content);
+  truncateSync(path.join(cloud.folder, 'blobs', sha.slice(0, 2), sha), 500);
+  expect((await ask('b.txt', content)).file_exist).toBe(false);
+  await put('b.txt', content);
+  expect(await downloadFile(user, user.main, file_id)).toEqual(content);
 });
 
 test('a small file needs no opening, and only what was announced is listed', async () => {

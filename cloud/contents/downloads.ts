@@ -134,7 +134,8 @@ export function contentAt(
 ): Pick<FileLink, 'uid' | 'sha' | 'unlock'> {
   const text = /\/download\/([^/?#]+)$/.exec(address)?.[1] ?? '';
   const link = goodLink<FileLink>('download', text, cookie, cloud);
-  if (!link || !mayStillRead(link, cloud) || !cloud.store.blobs.has(link.sha)) throw new Refusal(1020);
+  if (!link || !mayStillRead(link, cloud) || !cloud.store.blobs.has(link.sha, link.size))
+    throw new Refusal(1020);
   return link;
 }
 

@@ -12,6 +12,7 @@ import {
   readFileSync,
   renameSync,
   rmSync,
+  statSync,
   writeFileSync,
 } from 'node:fs';
 import path from 'node:path';
@@ -34,8 +35,10 @@ export class BlobFolder {
     return diskRoom(this.folder);
   }
 
-  has(sha: string): boolean {
-    return existsSync(this.pathOf(sha));
+  /** Whole, as far as the size tells; without one, not empty: a loss of power may cut off the newest files. */
+  has(sha: string, size?: number): boolean {
+    const there = statSync(this.pathOf(sha), { throwIfNoEntry: false });
+    return there !== undefined && (size === undefined ? there.size > 0 : there.size === size);
   }
 
   text(sha: string): string {
@@ -44,7 +47,7 @@ export class BlobFolder {
 
   add(content: Uint8Array | string): string {
     const sha = createHash('sha1').update(content).digest('hex');
-    this.put(sha, content);
+    if (!this.has(sha, Buffer.byteLength(content))) this.put(sha, content);
     return sha;
   }
 
@@ -84,9 +87,11 @@ export class BlobFolder {
 
   /** The same file under the name of its content, if there is none yet. */
   keep(file: string, sha: string): void {
-    if (this.has(sha)) return;
-    mkdirSync(path.dirname(this.pathOf(sha)), { recursive: true });
-    linkSync(file, this.pathOf(sha));
+    if (this.has(sha, statSync(file).size)) return;
+    const target = this.pathOf(sha);
+    mkdirSync(path.dirname(target), { recursive: true });
+    if (existsSync(target)) rmSync(target);
+    linkSync(file, target);
   }
 
   /** A copy of the file, from whatever disk. */
@@ -120,7 +125,6 @@ export class BlobFolder {
 
   /** A content is there whole or not at all. */
   private place(sha: string, write: (draft: string) => void): void {
-    if (this.has(sha)) return;
     const target = this.pathOf(sha);
     const draft = `${target}.${randomUUID()}.tmp`;
     mkdirSync(path.dirname(target), { recursive: true });

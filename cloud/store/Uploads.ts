@@ -143,8 +143,8 @@ export class Uploads {
     const { nodes, grants, blobs } = this.needs;
     const place = nodes.placeOfContent(uid, file);
     // A locked box mustn't tell what lies in it, not even to somebody who knows the hash.
-    if (place) return place === 'drive' || file.in_safe_box === 1;
-    return grants.hasSent(uid, file) && blobs.has(file.sha);
+    const isKnown = place ? place === 'drive' || file.in_safe_box === 1 : grants.hasSent(uid, file);
+    return isKnown && blobs.has(file.sha, file.size);
   }
 
   /** As long as the account may add to the folder. */
