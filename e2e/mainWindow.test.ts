@@ -154,6 +154,7 @@ test('web windows show web pages only, one for each key', async () => {
   const web = await client.frame(site);
   expect(await web.evaluate(() => typeof vdBridge)).toBe('undefined');
   expect(client.frames().filter(frame => /^http|hostname/.test(frame.url()))).toHaveLength(1);
+  await client.program.prints(/打开独立窗口: /, from);
   const log = client.program.output.slice(from);
   expect(log.match(/协议不在白名单，忽略:/g)).toHaveLength(2);
   expect(log).not.toContain('secret');

@@ -87,7 +87,7 @@ test('what nobody has asked for leaves the keys to a writer, and then comes one 
     expect(await notices.count()).toBe(1);
     const name = (await notices.getAttribute('aria-label'))!;
     await page.page().keyboard.press('Escape');
-    await page.getByLabel(name).waitFor({ state: 'hidden' });
+    await notices.and(page.getByLabel(name)).waitFor({ state: 'hidden' });
     return name;
   };
 

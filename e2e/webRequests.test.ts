@@ -92,7 +92,7 @@ test('requests to the product carry the account, through a proxy that wants a lo
   const { url, headers } = received.findLast(request => request.url?.includes('/webapp?'))!;
   expect(url).toMatch(/^http:\/\/www\.harbel\.test\/webapp\?g_tk=471108154711&hbt_appid=hb[0-9a-f]{16}$/);
   expect(headers.cookie).toBe(`own=1; uid=700001; uid_key=${uidKey}; hbctoken=471108154711`);
-  expect(client.program.output).toContain('"pwd_md5":"***"');
+  await expect.poll(() => client.program.output).toContain('"pwd_md5":"***"');
   expect(client.program.output).not.toMatch(new RegExp(`body-secret|471108154711|${uidKey}`));
 
   await invoke(page, settings.setProxy, noProxy);

@@ -166,14 +166,16 @@ test('a folder from which others delete keeps its rows on the screen, and is loa
 test('a folder that others never leave in peace says so, and still shows what the user does there', async () => {
   const drive = await openTestDrive(cloud, 1200);
   const page = drive.start();
-  const isGone = { match: { name: listCommand }, fields: { overflow_flag: true } };
+  // Pages of earlier tests may still ask, too.
+  const match = { name: listCommand, uid: drive.user.cookies.get('uid') };
+  const isGone = { match, fields: { overflow_flag: true } };
   drive.beforeCall = () => drive.calls.length === 2 && drive.user.control('PUT', 'faults', [isGone]);
   const opening = page.open(drive.folder);
   await expect.poll(() => page.shown().current).toMatchObject({ hasMore: true, isChanging: true });
   const [file] = page.shown().current!.items;
   page.disk.addItemToCache(drive.folder, { ...file!, key: 'uploaded', name: '上传' });
   await expect.poll(() => page.names()).toContain('上传');
-  const getsOn = { match: { name: listCommand }, delayMs: 1, times: 1 };
+  const getsOn = { match, delayMs: 1, times: 1 };
   await drive.user.control('PUT', 'faults', [getsOn, isGone]);
   await expect.poll(() => page.names().length).toBeGreaterThan(101);
   expect(page.names()).toContain('上传');
