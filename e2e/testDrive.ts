@@ -43,9 +43,12 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
   } as unknown as PageTransport;
   const ipc = makeIpc(transport);
 
+  // Pages of other accounts that were left ask on for a while.
+  const own = (name: string) => ({ name, uid: user.cookies.get('uid') });
   const drive = {
     user,
     folder,
+    own,
     fill,
     database,
     /** The commands sent so far. */
@@ -53,10 +56,10 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     beforeCall: (() => {}) as Watch,
     afterCall: (() => {}) as Watch,
     refuse: (name: string, retcode = 1000, times?: number) =>
-      user.control('PUT', 'faults', [{ match: { name }, retcode, times }]),
+      user.control('PUT', 'faults', [{ match: own(name), retcode, times }]),
     /** The service does what the next such command asks for, but nobody hears of it. */
     loseAnswer: (name: string) =>
-      user.control('PUT', 'faults', [{ match: { name }, times: 1, after: true, drop: true }]),
+      user.control('PUT', 'faults', [{ match: own(name), times: 1, after: true, drop: true }]),
     /** Holds up the next answer to the command. */
     holdUp(name: string) {
       let release = () => {};

@@ -166,8 +166,7 @@ test('a folder from which others delete keeps its rows on the screen, and is loa
 test('a folder that others never leave in peace says so, and still shows what the user does there', async () => {
   const drive = await openTestDrive(cloud, 1200);
   const page = drive.start();
-  // Pages of earlier tests may still ask, too.
-  const match = { name: listCommand, uid: drive.user.cookies.get('uid') };
+  const match = drive.own(listCommand);
   const isGone = { match, fields: { overflow_flag: true } };
   drive.beforeCall = () => drive.calls.length === 2 && drive.user.control('PUT', 'faults', [isGone]);
   const opening = page.open(drive.folder);
