@@ -59,6 +59,7 @@ export async function openTestTransferPage(
     }),
     isInBin: dirKeys => diskService.isInBin(dirKeys),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
+    queryChanges: (dirKey, since) => diskService.queryChanges(dirKey, since),
     findFile: async (dirKey, name) => (await diskService.findFiles(dirKey, new Set([name])))[0],
     findFiles: (dirKey, names) => diskService.findFiles(dirKey, names),
     removeFile: file => diskService.remove([file]),

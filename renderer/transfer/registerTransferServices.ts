@@ -113,6 +113,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       getSafeToken: needs.getSafeToken,
       onSafeBoxFailure: needs.onSafeBoxFailure,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),
+      queryChanges: (dirKey, since) => drive.queryChanges(dirKey, since),
       findFile: async (dirKey, name, isInSafeBox) =>
         isInSafeBox
           ? needs.findSafeBoxFile(dirKey, name)

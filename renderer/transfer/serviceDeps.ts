@@ -16,7 +16,7 @@ import type {
   UploadContext,
   UploadFailedEvent,
 } from './model/records';
-import type { ListedItem } from './upload/FolderLooks';
+import type { DirChanges } from './upload/FolderLooks';
 import type { InstantUploadService } from './upload/InstantUploadService';
 import type { TransferApi } from './upload/TransferApi';
 import type { UploadSchedulerOptions } from './upload/UploadScheduler';
@@ -53,7 +53,9 @@ export interface TransferServiceDeps extends AttemptListeners {
   /** That of the open safe box; null while it is locked. */
   getSafeToken?(): string | null;
   onSafeBoxFailure?(error: unknown, safeToken: string): void;
-  queryDirContent?(dirKey: string): Promise<ListedItem[]>;
+  queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'name' | 'isDir'>[]>;
+  /** Since that version of the folder, or all of it. */
+  queryChanges?(dirKey: string, since?: string): Promise<DirChanges>;
   findFile?(
     dirKey: string,
     name: string,

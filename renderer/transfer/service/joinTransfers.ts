@@ -71,7 +71,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
 
   // From the scheduler of uploads to the service and the host.
   const { createCloudDir, isInBin, getSafeToken, validateNativeEditTarget, uploadService } = deps;
-  const { uploadSchedulerOptions = {}, queryDirContent, findFile, serviceNow } = deps;
+  const { uploadSchedulerOptions = {}, queryDirContent, queryChanges, findFile, serviceNow } = deps;
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
@@ -86,7 +86,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     choices,
     reports: uploadReports,
     findFile,
-    looks: queryDirContent && new FolderLooks(queryDirContent),
+    looks: queryChanges && new FolderLooks(queryChanges),
     serviceNow,
   });
   const media = new MediaProbe(ground);

@@ -1,29 +1,48 @@
 import type { DiskItem } from '../../../common/diskItem';
 
-export type ListedItem = Pick<DiskItem, 'key' | 'name' | 'isDir' | 'modifyTime'>;
+export interface DirChanges {
+  items: Pick<DiskItem, 'name' | 'modifyTime'>[];
+  version: string;
+}
 
-/** In milliseconds. */
-const knownFor = 60_000;
+interface Look {
+  /** Since the service was last asked, by file name. */
+  times: Map<string, number>;
+  version?: string;
+  last: Promise<void>;
+  /** Waits for the last one, which may have seen the folder too early for whoever asks now. */
+  next?: Promise<void>;
+}
 
 /**
- * When the files in folders of the drive were last saved, as it was up to a minute ago. Thousands of uploads may lead to
- * one folder, so it is listed for all of them together.
+ * When the files in folders of the drive were last saved. Thousands of uploads may lead to one folder, so those that wait
+ * ask together, and only for what has changed.
  */
 export class FolderLooks {
-  private readonly looks = new Map<string, { at: number; times: Promise<Map<string, number>> }>();
+  private readonly looks = new Map<string, Look>();
 
-  constructor(private readonly list: (dirKey: string) => Promise<ListedItem[]>) {}
+  constructor(private readonly queryChanges: (dirKey: string, since?: string) => Promise<DirChanges>) {}
 
   /** Nothing for a file that isn't there, and where nobody can tell. */
   async savedAt(dirKey: string, name: string): Promise<number | undefined> {
-    let look = this.looks.get(dirKey);
-    if (!look || Date.now() - look.at > knownFor) {
+    const look: Look = this.looks.get(dirKey) ?? { times: new Map(), last: Promise.resolve() };
+    this.looks.set(dirKey, look);
+    look.next ??= look.last.then(() => {
+      look.next = undefined;
+      return this.update(dirKey, look);
+    });
+    look.last = look.next;
+    await look.next;
+    return look.times.get(name);
+  }
+
+  private async update(dirKey: string, look: Look): Promise<void> {
+    try {
+      const { items, version } = await this.queryChanges(dirKey, look.version);
+      look.version = version;
+      for (const { name, modifyTime } of items) look.times.set(name, modifyTime);
+    } catch {
       // A folder that others keep changing can't always be listed.
-      const items = this.list(dirKey).catch((): ListedItem[] => []);
-      const times = items.then(found => new Map(found.map(({ name, modifyTime }) => [name, modifyTime])));
-      look = { at: Date.now(), times };
-      this.looks.set(dirKey, look);
     }
-    return (await look.times).get(name);
   }
 }

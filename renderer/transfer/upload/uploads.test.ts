@@ -343,6 +343,15 @@ test('what another device has saved since an upload was chosen long ago is not r
   await page.transfers.addUpload({ ...place, filePaths, fileExistOption: 1, chosenAt });
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'failed', 'b.txt': 'completed' });
   expect(await contents()).toEqual({ 'a.txt': 'new', 'b.txt': 'old' });
+
+  await uploadFile(user, { folder: user.main, name: 'c.txt', content: Buffer.from('newest') });
+  await page.transfers.addUpload({
+    ...place,
+    filePaths: [file('c.txt', 'old')],
+    fileExistOption: 1,
+    chosenAt,
+  });
+  await expect.poll(() => page.statuses()).toMatchObject({ 'c.txt': 'failed' });
 });
 
 test.each([
