@@ -17,7 +17,7 @@ import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import type { EditUploads } from './EditUploads';
 import type { FolderLooks } from './FolderLooks';
 import type { InstantUploadService } from './InstantUploadService';
-import { type LatestChoices, outdatedUpload } from './LatestChoices';
+import { type LatestChoices, outdatedUpload, replacedGone } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
@@ -133,7 +133,7 @@ export class InstantChecks {
     const place = `${pdirKey}/${fileName}`;
     await this.unanswered.get(place);
     check();
-    await this.assertReplacedThere(input, pdirKey);
+    const replaced = await this.assertReplacedThere(input, pdirKey);
     await this.assertNothingNewer(input, pdirKey);
     const isEarlierThere = await this.isEarlierThere(input, pdirKey, fileSha);
     const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
@@ -177,8 +177,12 @@ export class InstantChecks {
     const { fileVersion = 0, filename = fileName } = result;
     const isReplacing = fileExistOption === 1 && fileVersion > 1 && filename === fileName;
     // A locked box can't be looked through.
-    if (context && isReplacing && !isForSafeBox(input))
-      contexts.keep(taskId, { ...context, replacedId: result.fileId });
+    if (context && isReplacing && !isForSafeBox(input)) {
+      // Times don't tell of whoever had begun to save before this upload was chosen.
+      const isNewer = fileVersion > (context.replacedVersion ?? fileVersion);
+      if (isNewer && !fileId && !this.isOwn(replaced)) throw savedElsewhere();
+      contexts.keep(taskId, { ...context, replacedId: result.fileId, replacedVersion: fileVersion });
+    }
     // A grant is void once others have saved, but not for what they saved before it was given.
     await assertEditTarget();
     return result;
@@ -188,17 +192,22 @@ export class InstantChecks {
    * Somebody may have moved it into the safe box since: its new content must not lie open in its old place. Or they have
    * saved there, and whoever chose to replace the file has never seen that.
    */
-  private async assertReplacedThere({ taskId, fileName }: UploadTaskInput, pdirKey: string): Promise<void> {
+  private async assertReplacedThere(
+    { taskId, fileName }: UploadTaskInput,
+    pdirKey: string,
+  ): Promise<Pick<DiskItem, 'sha'> | undefined> {
     const { replacedId, input } = this.needs.contexts.get(taskId) ?? {};
-    if (!replacedId || !input) return;
+    if (!replacedId || !input) return undefined;
     const file = await this.findFile(pdirKey, fileName, input);
-    if (file?.key === replacedId) {
-      // Edits see to that themselves.
-      if (!input.nativeEditFileId && this.isSavedElsewhere(file, input)) throw savedElsewhere();
-      return;
+    const isThere = file?.key === replacedId;
+    // Edits see to that themselves.
+    if (file && !input.nativeEditFileId) {
+      if (isThere ? this.isSavedElsewhere(file, input) : !this.isOwn(file)) throw savedElsewhere();
+      return file;
     }
+    if (isThere) return file;
     const message = translate('要替换的文件已被移动或删除，重试将上传为新文件');
-    throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: 'upload_replaced_gone' });
+    throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: replacedGone });
   }
 
   /** The upload may have waited for days, with all others of its folder. */
@@ -214,12 +223,13 @@ export class InstantChecks {
   }
 
   /** Since the upload was chosen, and not by another one of this list. */
-  private isSavedElsewhere(
-    { modifyTime, sha }: Pick<DiskItem, 'modifyTime' | 'sha'>,
-    input: UploadIntent,
-  ): boolean {
-    if (!sha || !this.isSince(modifyTime, input)) return false;
-    return ![...this.needs.contexts.entries()].some(([, { asked }]) => asked?.shas.includes(sha));
+  private isSavedElsewhere(file: Pick<DiskItem, 'modifyTime' | 'sha'>, input: UploadIntent): boolean {
+    return Boolean(file.sha) && this.isSince(file.modifyTime, input) && !this.isOwn(file);
+  }
+
+  /** An upload of this list has brought what it holds. */
+  private isOwn({ sha = '' }: Pick<DiskItem, 'sha'> = {}): boolean {
+    return [...this.needs.contexts.entries()].some(([, { asked }]) => asked?.shas.includes(sha));
   }
 
   /** The service has a clock of its own. */

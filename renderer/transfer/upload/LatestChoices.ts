@@ -20,6 +20,8 @@ interface Needs {
 }
 
 const outdated = 'upload_outdated';
+/** Of an upload whose file to replace is no longer there. */
+export const replacedGone = 'upload_replaced_gone';
 const messageOfOutdated = () => translate('已被较新的上传取代');
 
 export interface UploadWay {
@@ -88,11 +90,14 @@ export class LatestChoices implements RowFollower {
 
   /** Somebody wants it now, whatever was wanted or has become of its place since it was dropped. */
   chooseAgain(taskId: string): void {
-    const { contexts } = this.needs;
+    const { core, contexts } = this.needs;
     const context = contexts.get(taskId);
     if (!context) return;
-    const { newerIn, replacedId, ...others } = context;
-    contexts.keep(taskId, { ...others, input: { ...context.input, chosenAt: Date.now() } });
+    const { newerIn, replacedId, replacedVersion, ...others } = context;
+    const input = { ...context.input, chosenAt: Date.now() };
+    // Others may have put a file there since its row has said that it becomes a new one.
+    if (core.rowOf(taskId, 'upload')?.errorReason === replacedGone) input.fileExistOption = 2;
+    contexts.keep(taskId, { ...others, input });
   }
 
   /** Where uploads under way lead. Edits know that themselves. */

@@ -7,6 +7,7 @@ import { uploadFile } from '../../../cloud/client/uploadFile';
 import type { Fault } from '../../../cloud/control/Faults';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { uploadPaths } from '../../../common/wire/uploadServer';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { ApiError } from '../../foundation/errors';
@@ -310,21 +311,44 @@ test.each(meetings)(
     await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/^要替换的文件已被移动或删除/);
     expect(await page.items()).toEqual([]);
 
+    await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('of others') });
     await page.transfers.retryUpload(ownRow());
-    await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+    await expect.poll(() => page.rows()[0]!.status).toBe('completed');
+    expect(await contents()).toEqual({ 'a.txt': 'of others', 'a(1).txt': 'newer'.repeat(200_000) });
   },
 );
 
-test.each(meetings)(
-  'what another device has saved while an upload $what is replaced only on demand',
-  async ({ stop, goOn }) => {
+test.each(
+  meetings.flatMap(meeting => [
+    { ...meeting, save: 'saved', isBegunBefore: false, isNew: false },
+    { ...meeting, save: 'begun to save before and saved', isBegunBefore: true, isNew: false },
+    { ...meeting, save: 'saved in a new file of its name', isBegunBefore: false, isNew: true },
+  ]),
+)(
+  'what another device has $save while an upload $what is replaced only on demand',
+  async ({ stop, goOn, isBegunBefore, isNew }) => {
     const { user } = page.drive;
-    await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('seen') });
+    const there = { folder: user.main, name: 'a.txt' };
+    await uploadFile(user, { ...there, content: Buffer.from('seen') });
+    let begin = () => {};
+    const begun = new Promise<void>(resolve => {
+      begin = resolve;
+    });
+    const save = () =>
+      uploadFile(user, { ...there, content: Buffer.from('new'), replaces: true }, async file => {
+        const granted = await user.call(harbelOrdiskClient.DiskFileUpload, file);
+        await begun;
+        return granted;
+      });
+    const early = isBegunBefore ? save() : undefined;
+    await expect.poll(async () => (await log()).length).toBeGreaterThan(0);
     await slow();
     await replace(file('a.txt', 'older'.repeat(200_000)));
     await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
     await stop();
-    await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('new'), replaces: true });
+    if (isNew) await page.disk.remove(await page.items());
+    begin();
+    await (early ?? save());
     await goOn();
     await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/^要替换的文件在别处有更新/);
     expect(await contents()).toEqual({ 'a.txt': 'new' });
