@@ -90,7 +90,7 @@ test('a panel has the keys before the next frame', async () => {
     await Promise.resolve();
     return document.activeElement?.matches('[role=dialog]');
   });
-  await press('Escape');
+  await press('Alt+ArrowLeft', 'Escape');
   await hasFocus('文件 24.txt');
   expect(hasKeys).toBe(true);
 });

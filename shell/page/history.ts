@@ -1,13 +1,16 @@
 const keys = ['ArrowLeft', 'ArrowRight'];
 const sideButtons = [3, 4];
+/** Their keys are their own, also where they leave the page around them in use. */
+const panels = '[role$="dialog"], [role="menu"]';
 
 /**
  * Alt with an arrow key and the buttons at the mouse's side go back and forward in the history of this document's own
  * frame. The browser itself would go through that of the whole window, with all its tabs.
  */
 export function walkHistory(): void {
-  window.addEventListener('keydown', ({ key, altKey, ctrlKey, shiftKey, metaKey }) => {
-    if (altKey && !ctrlKey && !shiftKey && !metaKey) move(keys.indexOf(key));
+  window.addEventListener('keydown', ({ key, altKey, ctrlKey, shiftKey, metaKey, target }) => {
+    const isInPanel = target instanceof Element && target.closest(panels);
+    if (altKey && !ctrlKey && !shiftKey && !metaKey && !isInPanel) move(keys.indexOf(key));
   });
   window.addEventListener('mouseup', event => {
     const place = sideButtons.indexOf(event.button);
