@@ -130,8 +130,20 @@ test('a folder that is made in the files stands on home when one comes back', as
   await rowsOf('新合同').waitFor();
 });
 
-test('recent files stay when they cannot be loaded again, and the reason stands above them', async () => {
+test('the rest of a day comes below the row where the keys are', async () => {
   await cloud.control('POST', 'activity', { uid: demoAccount, days: 1 });
+  await page.page().keyboard.press('F5');
+  const more = page.getByRole('button', { name: '查看更多' }).first();
+  await more.waitFor();
+  const above = await more.evaluate(button => {
+    const row = button.closest('[role=row]')!.previousElementSibling as HTMLElement;
+    return row.dataset.rowId;
+  });
+  await more.press('Enter');
+  await expect.poll(() => page.locator(':focus').getAttribute('data-row-id')).toBe(above);
+});
+
+test('recent files stay when they cannot be loaded again, and the reason stands above them', async () => {
   const match = { name: 'GetRecentFeedDayList' };
   await page.evaluate(() => {
     location.hash = '/files/recent';

@@ -86,7 +86,12 @@ export function DayList({
             <span {...gridRoles.cell}>{labelOf(line.dayId)}</span>
           </div>
         ) : (
-          <div key={line.key} {...gridRoles.row} className="day-list__more">
+          <div
+            key={line.key}
+            {...gridRoles.row}
+            className="day-list__more"
+            data-below-row={lines[start + offset - 1]?.key}
+          >
             <span {...gridRoles.cell}>
               <BusyButton variant="text" size="small" onClick={() => feed.loadDayMore(line.dayId)}>
                 {translate('查看更多')}

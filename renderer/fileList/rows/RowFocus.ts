@@ -72,8 +72,9 @@ export class RowFocus {
   };
 
   readonly events = {
+    /** What stands below a row, and may vanish when it is used, leaves the focus to that row. */
     onFocus: ({ target }: FocusEvent<HTMLElement>): void => {
-      const { rowId } = target.dataset;
+      const rowId = target.dataset.rowId ?? target.closest<HTMLElement>('[data-below-row]')?.dataset.belowRow;
       if (rowId !== undefined && rowId !== this.id) this.choose(rowId);
     },
     onMouseDown: ({ target }: MouseEvent): void => {
