@@ -130,14 +130,19 @@ test('a grant is void after ten minutes, unless the upload has begun', async () 
   }
 });
 
-test.each(['first', 'last'])(
-  'an upload that was asked for $0 replaces nothing that another has brought since',
-  async turn => {
+test.each([
+  { turn: 'first', there: 'a file' },
+  { turn: 'last', there: 'a file' },
+  { turn: 'first', there: 'nothing' },
+])(
+  'an upload that was asked for $turn, when $there was there, replaces nothing that another has brought since',
+  async ({ turn, there }) => {
     const { user, ask, files, put } = await makeUser();
     const [first, mine, others] = [1, 2, 3].map(() => randomBytes(10)) as [Buffer, Buffer, Buffer];
-    await put('a.txt', first);
+    if (there !== 'nothing') await put('a.txt', first);
     const begin = async (content: Buffer) => {
-      const { check_key } = await ask('a.txt', content, { file_exist_option: 1 });
+      const file_exist_option = content === others && there === 'nothing' ? 2 : 1;
+      const { check_key } = await ask('a.txt', content, { file_exist_option });
       const server = new UploadClient(user, check_key!);
       const { channels } = await server.open(content, slice);
       await server.send(0, channels![0]!, content);

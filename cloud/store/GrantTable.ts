@@ -58,7 +58,8 @@ export class GrantTable {
       .prepare<[object], string>(
         `UPDATE upload_grants SET until = max(until, @until)
          WHERE uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
-           AND replaces = @replaces AND in_safe_box = @in_safe_box AND until > @now AND listed IS NULL RETURNING check_key`,
+           AND replaces = @replaces AND in_safe_box = @in_safe_box AND until > @now AND listed IS NULL
+           AND file_id = ifnull(@there, file_id) RETURNING check_key`,
       )
       .pluck();
     this.start = db.prepare('UPDATE upload_grants SET slice = ?, until = ? WHERE check_key = ?');
@@ -85,18 +86,18 @@ export class GrantTable {
     return this.valid.get(key, this.clock.now());
   }
 
-  /** Whoever asks again for the same file shares the grant. */
-  give(uid: number, file: UploadedFile, source: string, fileId: string): Grant {
+  /** Whoever asks again for the same file shares the grant. `there` is the key of the file whose place it takes. */
+  give(uid: number, file: UploadedFile, source: string, there: string | null = null): Grant {
     const now = this.clock.now();
     const until = now + 10 * minute;
     const asked = { in_safe_box: 0, ...file };
-    const shared = this.share.get({ ...asked, uid, until, now });
+    const shared = this.share.get({ ...asked, uid, until, now, there });
     if (shared) return this.find(shared)!;
     return this.insert.get({
       ...asked,
       check_key: newKey(),
       uid,
-      file_id: fileId,
+      file_id: there ?? newKey(),
       created: now,
       until,
       source,

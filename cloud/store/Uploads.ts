@@ -9,7 +9,6 @@ import type { Drive } from './Drive';
 import type { Grant, GrantTable, UploadedFile } from './GrantTable';
 import type { DriveNode, NodeTable } from './NodeTable';
 import type { Rights } from './Rights';
-import { newKey } from './secrets';
 
 const channelCount = 10;
 /** It is held in memory. */
@@ -47,7 +46,7 @@ export class Uploads {
       const sha = file.size ? file.sha : blobs.add('');
       return whole(() => this.place(uid, { ...file, sha, created: clock.now(), source }));
     }
-    const grant = grants.give(uid, file, source, spot.there?.key ?? newKey());
+    const grant = grants.give(uid, file, source, spot.there?.key);
     const { created = grant.created, version = 0 } = spot.there ?? {};
     const { check_key, file_id: key, created: modified } = grant;
     return { check_key, key, name: spot.name, created, modified, version: version + 1 };
@@ -130,6 +129,10 @@ export class Uploads {
   ): DriveNode {
     const { drive, activity, grants } = this.needs;
     const spot = drive.spotFor(uid, file);
+    const { key, sha } = spot.there ?? {};
+    // Another file has come there since the upload was permitted.
+    if (file.replaces && file.file_id && key && key !== file.file_id && sha !== file.sha)
+      throw new Refusal(108388);
     const node = drive.place(uid, file, spot);
     if (file.replaces) grants.dropOvertaken(file);
     if (node.version !== spot.there?.version) {

@@ -65,8 +65,8 @@ export interface UploadContext {
   asked?: { at: number; shas: string[] };
   /** The file that the service would have replaced by it. */
   replacedId?: string;
-  /** Which one of its contents the service would have listed. */
-  replacedVersion?: number;
+  /** How many contents the file would have had with it. */
+  grantedVersion?: number;
   /** Its folder isn't known yet. If it is one of these, a newer upload lies in its place. */
   newerIn?: string[];
   nativeEditRetryBackup?: string;

@@ -133,7 +133,7 @@ export class InstantChecks {
     const place = `${pdirKey}/${fileName}`;
     await this.unanswered.get(place);
     check();
-    const replaced = await this.assertReplacedThere(input, pdirKey);
+    await this.assertReplacedThere(input, pdirKey);
     await this.assertNothingNewer(input, pdirKey);
     const isEarlierThere = await this.isEarlierThere(input, pdirKey, fileSha);
     const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
@@ -174,14 +174,16 @@ export class InstantChecks {
     // What is in the drive is shown, whatever was wanted meanwhile.
     if (result.instantSuccess) return result;
     const context = contexts.get(taskId);
-    const { fileVersion = 0, filename = fileName } = result;
-    const isReplacing = fileExistOption === 1 && fileVersion > 1 && filename === fileName;
+    const { fileVersion: version = 0, filename = fileName } = result;
     // A locked box can't be looked through.
-    if (context && isReplacing && !isForSafeBox(input)) {
+    if (context && fileExistOption === 1 && filename === fileName && !isForSafeBox(input)) {
       // Times don't tell of whoever had begun to save before this upload was chosen.
-      const isNewer = fileVersion > (context.replacedVersion ?? fileVersion);
-      if (isNewer && !fileId && !this.isOwn(replaced)) throw savedElsewhere();
-      contexts.keep(taskId, { ...context, replacedId: result.fileId, replacedVersion: fileVersion });
+      if (!fileId && version > (context.grantedVersion ?? version)) {
+        const file = await this.findFile(pdirKey, fileName, context.input);
+        if (file && !this.isOwn(file)) throw savedElsewhere();
+      }
+      const replacedId = version > 1 ? result.fileId : undefined;
+      contexts.keep(taskId, { ...context, replacedId, grantedVersion: version });
     }
     // A grant is void once others have saved, but not for what they saved before it was given.
     await assertEditTarget();
@@ -192,22 +194,18 @@ export class InstantChecks {
    * Somebody may have moved it into the safe box since: its new content must not lie open in its old place. Or they have
    * saved there, and whoever chose to replace the file has never seen that.
    */
-  private async assertReplacedThere(
-    { taskId, fileName }: UploadTaskInput,
-    pdirKey: string,
-  ): Promise<Pick<DiskItem, 'sha'> | undefined> {
+  private async assertReplacedThere({ taskId, fileName }: UploadTaskInput, pdirKey: string): Promise<void> {
     const { replacedId, input } = this.needs.contexts.get(taskId) ?? {};
-    if (!replacedId || !input) return undefined;
+    if (!replacedId || !input) return;
     const file = await this.findFile(pdirKey, fileName, input);
     const isThere = file?.key === replacedId;
     // Edits see to that themselves.
     if (file && !input.nativeEditFileId) {
       if (isThere ? this.isSavedElsewhere(file, input) : !this.isOwn(file)) throw savedElsewhere();
-      return file;
+    } else if (!isThere) {
+      const message = translate('要替换的文件已被移动或删除，重试将上传为新文件');
+      throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: replacedGone });
     }
-    if (isThere) return file;
-    const message = translate('要替换的文件已被移动或删除，重试将上传为新文件');
-    throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: replacedGone });
   }
 
   /** The upload may have waited for days, with all others of its folder. */
@@ -228,7 +226,7 @@ export class InstantChecks {
   }
 
   /** An upload of this list has brought what it holds. */
-  private isOwn({ sha = '' }: Pick<DiskItem, 'sha'> = {}): boolean {
+  private isOwn({ sha = '' }: Pick<DiskItem, 'sha'>): boolean {
     return [...this.needs.contexts.entries()].some(([, { asked }]) => asked?.shas.includes(sha));
   }
 

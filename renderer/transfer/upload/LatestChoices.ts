@@ -93,7 +93,7 @@ export class LatestChoices implements RowFollower {
     const { core, contexts } = this.needs;
     const context = contexts.get(taskId);
     if (!context) return;
-    const { newerIn, replacedId, replacedVersion, ...others } = context;
+    const { newerIn, replacedId, grantedVersion, ...others } = context;
     const input = { ...context.input, chosenAt: Date.now() };
     // Others may have put a file there since its row has said that it becomes a new one.
     if (core.rowOf(taskId, 'upload')?.errorReason === replacedGone) input.fileExistOption = 2;

@@ -281,9 +281,9 @@ test.each([
 
 /** What others do may meet an upload that runs, or one that is paused. */
 const meetings = [
-  { what: 'runs', stop: () => {}, goOn: heal },
+  { when: 'runs', stop: () => {}, goOn: heal },
   {
-    what: 'is paused',
+    when: 'is paused',
     stop: () => page.transfers.pauseAll('upload'),
     goOn: async () => {
       await heal();
@@ -293,7 +293,7 @@ const meetings = [
 ];
 
 test.each(meetings)(
-  'what is to replace a file is not listed anew when somebody else has moved that into the safe box while it $what',
+  'what is to replace a file is not listed anew when somebody else has moved that into the safe box while it $when',
   async ({ stop, goOn }) => {
     const { user } = page.drive;
     await user.ask('/vip', { method: 'POST', body: 'offer=member' });
@@ -318,37 +318,37 @@ test.each(meetings)(
   },
 );
 
-test.each(
-  meetings.flatMap(meeting => [
-    { ...meeting, save: 'saved', isBegunBefore: false, isNew: false },
-    { ...meeting, save: 'begun to save before and saved', isBegunBefore: true, isNew: false },
-    { ...meeting, save: 'saved in a new file of its name', isBegunBefore: false, isNew: true },
-  ]),
-)(
-  'what another device has $save while an upload $what is replaced only on demand',
-  async ({ stop, goOn, isBegunBefore, isNew }) => {
+const othersSaves = [
+  { what: 'saved', there: 'seen', isBegunBefore: false },
+  { what: 'begun to save before and saved', there: 'seen', isBegunBefore: true },
+  { what: 'saved in a new file of its name', there: 'deleted', isBegunBefore: false },
+  { what: 'saved where nothing was', there: 'nothing', isBegunBefore: false },
+];
+test.each(othersSaves.flatMap(save => meetings.map(meeting => ({ ...save, ...meeting }))))(
+  'what another device has $what while an upload $when is replaced only on demand',
+  async ({ stop, goOn, there, isBegunBefore }) => {
     const { user } = page.drive;
-    const there = { folder: user.main, name: 'a.txt' };
-    await uploadFile(user, { ...there, content: Buffer.from('seen') });
-    let begin = () => {};
-    const begun = new Promise<void>(resolve => {
-      begin = resolve;
+    const put = (text: string, ask?: Parameters<typeof uploadFile>[2]) =>
+      uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from(text), replaces: true }, ask);
+    if (there !== 'nothing') await put('seen');
+    let goOnSaving = () => {};
+    const isChosen = new Promise<void>(resolve => {
+      goOnSaving = resolve;
     });
     const save = () =>
-      uploadFile(user, { ...there, content: Buffer.from('new'), replaces: true }, async file => {
-        const granted = await user.call(harbelOrdiskClient.DiskFileUpload, file);
-        await begun;
-        return granted;
+      put('new', async file => {
+        const grant = await user.call(harbelOrdiskClient.DiskFileUpload, file);
+        await isChosen;
+        return grant;
       });
-    const early = isBegunBefore ? save() : undefined;
-    await expect.poll(async () => (await log()).length).toBeGreaterThan(0);
+    const begun = isBegunBefore && save();
     await slow();
     await replace(file('a.txt', 'older'.repeat(200_000)));
     await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
     await stop();
-    if (isNew) await page.disk.remove(await page.items());
-    begin();
-    await (early ?? save());
+    if (there === 'deleted') await page.disk.remove(await page.items());
+    goOnSaving();
+    await (begun || save());
     await goOn();
     await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/^要替换的文件在别处有更新/);
     expect(await contents()).toEqual({ 'a.txt': 'new' });
