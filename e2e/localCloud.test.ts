@@ -44,6 +44,18 @@ test('a quit in the first moment of a start leaves nothing running', async () =>
   await until(() => !isRunning(cloud));
 });
 
+test('a cloud that runs already serves the client, whatever its port', async () => {
+  const folder = machine.env.VD_CLOUD_DATA!;
+  // It would take its last port again.
+  rmSync(path.join(folder, 'cloud.json'));
+  const cloud = machine.run(process.execPath, [path.join(dist, 'cloud/index.js'), '--port=0']);
+  await cloud.prints(/cloud ready/);
+  const client = await Client.connect(start(), machine.userData);
+  await client.enter();
+  expect(await client.quit()).toBe(0);
+  await cloud.kill();
+});
+
 test('a damaged database is told in one line, and a stray file doesn’t matter', async () => {
   const folder = path.join(machine.folder, 'damaged');
   const run = () =>

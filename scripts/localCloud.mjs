@@ -8,8 +8,9 @@ import { Missing } from './install.mjs';
 const lookAgainMs = 1000;
 
 /**
- * Brings up the local cloud beside a client and answers how to end it; with this process it ends in any case. A cloud
- * that runs already is used. Whenever the one in use is gone, one of our own takes its place.
+ * Brings up the local cloud beside a client and answers its port and how to end it; with this process it ends in any
+ * case. A cloud that runs already is used, whatever its port. Whenever the one in use is gone, one of our own takes its
+ * place.
  */
 export async function startCloud(program) {
   const dataHome = process.env.XDG_DATA_HOME || path.join(homedir(), '.local/share');
@@ -32,6 +33,7 @@ export async function startCloud(program) {
     });
     const port = await Promise.race([ready, ended.then(() => undefined)]);
     if (port === undefined) throw new Missing('The local cloud did not start: see above.');
+    env.VD_CLOUD_PORT = String(port);
     void ended.then(() => replaceWhenGone(port));
   };
 
@@ -48,5 +50,5 @@ export async function startCloud(program) {
   };
   process.once('exit', stop);
   await start();
-  return stop;
+  return { port: env.VD_CLOUD_PORT, stop };
 }

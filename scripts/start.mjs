@@ -43,15 +43,15 @@ async function start() {
   installPackages();
   const { build } = await import('./build.mjs');
   await build();
-  const stopCloud = await startCloud(path.join(dist, 'cloud/index.js'));
+  const cloud = await startCloud(path.join(dist, 'cloud/index.js'));
   try {
-    let code = await runClient(args);
+    let code = await runClient(args, cloud.port);
     // A link that started it has been opened.
     const others = args.filter(arg => !/^[\w-]+:\/\//.test(arg));
-    while (code === startAgain) code = await runClient(others);
+    while (code === startAgain) code = await runClient(others, cloud.port);
     return code;
   } finally {
-    stopCloud();
+    cloud.stop();
   }
 }
 
@@ -61,10 +61,11 @@ function commit() {
   return (stdout ?? '').trim();
 }
 
-async function runClient(args) {
+async function runClient(args, cloudPort) {
   const env = {
     NODE_ENV: 'production',
     ...process.env,
+    VD_CLOUD_PORT: cloudPort,
     VD_START_AGAIN_CODE: String(startAgain),
     // A link that starts the client later brings up the local cloud too.
     VD_START_SCRIPT: fileURLToPath(import.meta.url),
