@@ -20,13 +20,10 @@ class ClosedConnectionError extends Error {}
 
 /** A firewall that lets only a proxy out may answer nothing at all. */
 const connectLimitMs = 3000;
-const agentOptions = {
-  keepAlive: true,
-  maxSockets: 6,
-  scheduling: 'lifo',
-  // What lies idle for longer may be dead without a word.
-  timeout: 30_000,
-} as const;
+const agentsOf = (options: { timeout: number; maxSockets?: number }) => {
+  const all = { keepAlive: true, scheduling: 'lifo', ...options } as const;
+  return { http: new HttpAgent(all), https: new HttpsAgent(all) };
+};
 /** As much as the browser takes; Node's own limit is 16 KiB. */
 const maxHeaderSize = 256 * 1024;
 /** So much of an unwanted body is let in, for the sake of its connection. */
@@ -40,8 +37,10 @@ const unpackers: Record<string, (bytes: Buffer) => Promise<Buffer>> = {
 
 /** Requests that this process sends by itself, over connections that are kept. */
 export class HostRequests {
-  private readonly http = new HttpAgent(agentOptions);
-  private readonly https = new HttpsAgent(agentOptions);
+  /** What lies idle for longer may be dead without a word. */
+  private readonly kept = agentsOf({ timeout: 30_000, maxSockets: 6 });
+  /** No server closes a connection so soon: for requests that nobody may send again. */
+  private readonly justUsed = agentsOf({ timeout: 1000 });
 
   /** How the browser introduces itself to a server. */
   private introduction?: Headers;
@@ -50,7 +49,7 @@ export class HostRequests {
 
   async exchange(exchange: Exchange): Promise<Reply> {
     const headers = await this.headersFor(exchange);
-    const response = await this.send(exchange, headers, exchange.isOnce).catch(error => {
+    const response = await this.send(exchange, headers).catch(error => {
       // Browsers do the same.
       if (error instanceof ClosedConnectionError) return this.send(exchange, headers, true);
       throw error;
@@ -71,7 +70,7 @@ export class HostRequests {
 
   /** After a sleep and in another network the kept connections lead nowhere. */
   forgetConnections(): void {
-    for (const { freeSockets } of [this.http, this.https])
+    for (const { freeSockets } of [this.kept, this.justUsed].flatMap(each => Object.values(each)))
       for (const socket of Object.values(freeSockets).flat()) socket?.destroy();
   }
 
@@ -93,13 +92,14 @@ export class HostRequests {
   }
 
   private send(
-    { url, method, body, signal }: Exchange,
+    { url, method, body, signal, isOnce }: Exchange,
     headers: Headers,
     overNewConnection = false,
   ): Promise<IncomingMessage> {
     const isSecure = url.startsWith('https:');
+    const agents = isOnce ? this.justUsed : this.kept;
     const request = (isSecure ? httpsRequest : httpRequest)(url, {
-      agent: overNewConnection ? false : isSecure ? this.https : this.http,
+      agent: overNewConnection ? false : isSecure ? agents.https : agents.http,
       method,
       headers,
       signal,
@@ -123,7 +123,7 @@ export class HostRequests {
       request.once('response', resolve);
       request.once('error', (error: NodeJS.ErrnoException) => {
         if (!isConnected) reject(new NotSentError(error));
-        else if (request.reusedSocket && /^(ECONNRESET|EPIPE)$/.test(error.code ?? ''))
+        else if (!isOnce && request.reusedSocket && /^(ECONNRESET|EPIPE)$/.test(error.code ?? ''))
           reject(new ClosedConnectionError());
         else reject(error);
       });

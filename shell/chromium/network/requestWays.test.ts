@@ -190,13 +190,19 @@ test('a kept connection that the server has just closed is not the end of a requ
   ]);
 });
 
-test('what must not arrive twice is not sent again when its answer gets lost', async () => {
-  await ask(`${sites.host}/first`);
-  await expect(
-    ask(`${sites.host}/unanswered`, { method: 'POST', body: 'x', isOnce: true }),
-  ).rejects.toThrow();
-  expect(seen.map(({ url }) => url)).toEqual(['/first', '/unanswered']);
-});
+test.each([
+  { over: 'a new connection', isOnce: false },
+  { over: 'one that was just in use', isOnce: true },
+])(
+  'what must not arrive twice is not sent again when its answer gets lost over $over',
+  async ({ isOnce }) => {
+    await ask(`${sites.host}/first`, { isOnce });
+    await expect(
+      ask(`${sites.host}/unanswered`, { method: 'POST', body: 'x', isOnce: true }),
+    ).rejects.toThrow();
+    expect(seen.map(({ url }) => url)).toEqual(['/first', '/unanswered']);
+  },
+);
 
 test('an answer of which only the head is wanted is not read to its end', async () => {
   const answers = await byBothWays(async site => {
