@@ -49,7 +49,14 @@ afterAll(() => machine?.stop());
 
 const upload = (name: string, content: Buffer) => uploadFile(cloud, { folder, name, content });
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const top = () => page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
 const cards = () => page.locator('[data-row-id]:visible');
+
+async function search(name: string): Promise<void> {
+  await press('全局搜索文件名');
+  await page.getByPlaceholder('全局搜索文件名').fill(name);
+  await page.page().keyboard.press('Enter');
+}
 
 const places: { place: string; name: string; find(): Promise<Locator> }[] = [
   { place: 'all files', name: 'files.txt', find: async () => rowOf(page, 'files.txt') },
@@ -66,9 +73,7 @@ const places: { place: string; name: string; find(): Promise<Locator> }[] = [
     place: 'the results of a search',
     name: 'search.txt',
     async find() {
-      await press('全局搜索文件名');
-      await page.getByPlaceholder('全局搜索文件名').fill('search.txt');
-      await page.page().keyboard.press('Enter');
+      await search('search.txt');
       return rowOf(page, 'search.txt');
     },
   },
@@ -161,23 +166,42 @@ test('what is moved out again is what it was', async () => {
 });
 
 test('a folder takes the last save of a document deep in it along, and no copy stays here', async () => {
-  const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
   const way = ['外', '中', '内'];
   let inner = main;
   for (const name of way) inner = await createFolder(cloud, inner, name);
   await uploadFile(cloud, { folder: inner, name: 'plan.txt', content: Buffer.from('old') });
-  await top.click();
+  await top().click();
   await page.page().keyboard.press('F5');
   for (const name of way) await rowOf(page, name).dblclick(besideName);
   await rowOf(page, 'plan.txt').dblclick(besideName);
   const copy = await until(() => readFileSync(opened, 'utf8').trim());
   await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 2000 }]);
-  await top.click();
+  await top().click();
   await moveIn(rowOf(page, '外'), () => writeFileSync(copy, 'the last save'));
   await rowOf(page, '外').waitFor({ state: 'detached' });
   const { file_list } = await box.list(inner);
   expect(file_list).toMatchObject([{ filename: 'plan.txt', file_size: 'the last save'.length }]);
   await expect.poll(() => existsSync(copy)).toBe(false);
+});
+
+test('of what another device has moved into the box no copy and no name stays here', async () => {
+  const outer = await createFolder(cloud, main, '别处');
+  const inner = await createFolder(cloud, await createFolder(cloud, outer, '中'), '内');
+  await uploadFile(cloud, { folder: inner, name: 'secret.txt', content: Buffer.from('secret') });
+  await page.page().keyboard.press('F5');
+  for (const name of ['别处', '中', '内']) await rowOf(page, name).dblclick(besideName);
+  writeFileSync(opened, '');
+  await rowOf(page, 'secret.txt').dblclick(besideName);
+  const copy = await until(() => readFileSync(opened, 'utf8').trim());
+  await search('别处');
+  await box.moveIn([outer]);
+  // The folder that was open there has gone.
+  await press('文件');
+  await rowOf(page, '别处').waitFor({ state: 'detached' });
+  await expect.poll(() => existsSync(copy)).toBe(false);
+  await press('全局搜索文件名');
+  expect(await page.getByText('别处').filter({ visible: true }).count()).toBe(0);
+  await press('文件');
 });
 
 test('a folder takes along what is still on its way into it', async () => {

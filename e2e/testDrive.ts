@@ -105,6 +105,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       onDirChanged: () => {},
       onItemsRemoved: () => {},
       onItemRenamed: () => {},
+      onItemsVanished: () => {},
       onItemsMoved: () => {},
       getVipState: () => ({ isVip: false, isSuperVip: false }),
       getUid: () => user.cookies.get('uid'),

@@ -24,11 +24,13 @@ interface DriveNeeds extends PageParts {
   onItemsRemoved(): void;
   onItemRenamed(item: DiskItem): void;
   onItemsMoved(items: DiskItem[]): void;
+  /** Others have taken these out of their folder. */
+  onItemsVanished(items: DiskItem[]): void;
 }
 
 export function registerDriveServices(container: ServiceContainer, needs: DriveNeeds): void {
   const { platform, store, userScopedStorage, onFilesChanged } = needs;
-  const { onDirChanged, onItemsRemoved, onItemRenamed, onItemsMoved } = needs;
+  const { onDirChanged, onItemsRemoved, onItemRenamed, onItemsMoved, onItemsVanished } = needs;
   const getUid = () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined);
   container.register(diskServicesToken, () =>
     createDiskServiceBundle({
@@ -46,6 +48,7 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
       onItemsRemoved,
       onItemRenamed,
       onItemsMoved,
+      onItemsVanished,
       getVipState: () => transferVipStateOf(store.getState().user.info),
       getUid,
     }),

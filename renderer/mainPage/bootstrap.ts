@@ -26,7 +26,6 @@ import { noteActions } from '../note/noteSlice';
 import { NoteSession } from '../note/service/NoteSession';
 import { safeBoxActions } from '../safebox/safeBoxSlice';
 import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
-import { searchServiceToken } from '../search/SearchService';
 import { searchActions } from '../search/searchSlice';
 import { shareServiceToken } from '../share/links/ShareService';
 import { shareDirActions } from '../share/shareDirSlice';
@@ -37,6 +36,7 @@ import { transferServiceToken } from '../transfer/service/TransferService';
 import { TransferSession } from '../transfer/TransferSession';
 import { transferActions } from '../transfer/transferSlice';
 import { createTransferFollowUps } from './afterTransfers';
+import { LockedAway } from './LockedAway';
 import { NativeEditing } from './NativeEditing';
 import { createRefreshers } from './refreshers';
 import { registerServices } from './services';
@@ -111,6 +111,8 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     refreshers.album.schedule();
   };
 
+  const locked = new LockedAway({ container, platform, editing, onForgotten: followRemoval });
+
   /** Later, the disk would still name what has gone into the safe box. */
   const saveTransfers = () => void transfers.persistence.flush(store.getState().transfer);
 
@@ -149,18 +151,9 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
         // They move all together.
         isDone: async () => !(await disk.hasItem(items[0]!)),
         follow() {
-          disk.dropItems(items);
-          editing.forget(keys);
-          platform.ipc.send(channels.clipboard.forgetPasted);
-          platform.ipc.send(channels.network.forgetPictures);
+          locked.forget(items, keys);
           container.resolve(transferServiceToken).maskUploads(keys);
           saveTransfers();
-          container.resolve(searchServiceToken).forgetNames(items.map(({ name }) => name));
-          const files = items.filter(({ isDir }) => !isDir);
-          const album = container.resolve(albumServiceToken);
-          album.removePhotosLocal(files.map(({ key }) => key));
-          album.forgetKept();
-          followRemoval();
         },
       };
     },
@@ -174,6 +167,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       if (!item.isDir) editing.follow([item]);
     },
     onItemsMoved: editing.follow,
+    onItemsVanished: locked.lookFor,
     onGroupFileRenamed: file => editing.follow([file]),
     onGroupLeft: forgetShares,
     onDirChanged() {

@@ -1,4 +1,5 @@
 import type { DirectoryHead } from '../../../common/directoryCache';
+import type { DiskItem } from '../../../common/diskItem';
 import { createLogger } from '../../foundation/log';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
@@ -64,6 +65,8 @@ export interface DiskListLoaderNeeds {
   /** A folder in memory was compared with the service's. */
   onCompared(snapshot: DirSnapshot): void;
   onCompareFailed(dirKey: string, error: unknown): void;
+  /** Others have taken these out of their folder. */
+  onVanished(items: DiskItem[]): void;
 }
 
 /**
@@ -388,6 +391,10 @@ export class DiskListLoader {
     const held = this.heldSnapshot(request.dirKey);
     const changes = held && listing.changesFrom(held.items);
     const isSame = changes?.upserts.length === 0 && changes.deletes.length === 0;
+    if (changes?.deletes.length) {
+      const keys = new Set(changes.deletes);
+      this.needs.onVanished(held!.items.filter(({ key }) => keys.has(key)));
+    }
     const snapshot = snapshotOf(request, isSame ? held!.items : listing.items);
     this.needs.cache.set(request.dirKey, snapshot);
     dir.isStale = false;

@@ -1,4 +1,5 @@
 import type { DiskItem } from '../../../common/diskItem';
+import type { PlacedItem } from '../../../common/nativeOpen';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
@@ -15,6 +16,7 @@ import { listWholeDir, pageSize } from '../listing/listWholeDir';
 import type { DirPage, DirPathEntry, DirSnapshot } from '../records';
 import { DiskMutator, type OnProgress, reasonOf } from './DiskMutator';
 import { type CloudFilePlace, findCloudFile, type TopFolders } from './findCloudFile';
+import { findUnreachable } from './findUnreachable';
 import { type OpenDirOptions, OpenFolder } from './OpenFolder';
 
 const log = createLogger('DiskService');
@@ -35,6 +37,8 @@ export interface DiskServiceNeeds {
   onMutationCompleted(): void;
   /** Something in a folder is new, gone, or has another name. */
   onDirChanged(): void;
+  /** Others have taken these out of their folder. */
+  onItemsVanished(items: DiskItem[]): void;
 }
 
 export const diskServiceToken = createServiceToken<DiskService>('DiskService');
@@ -58,6 +62,7 @@ export class DiskService {
       cache,
       onCompared: snapshot => this.openFolder.showCompared(snapshot),
       onCompareFailed: (dirKey, error) => this.openFolder.showCompareFailure(dirKey, error),
+      onVanished: needs.onItemsVanished,
     });
     this.openFolder = new OpenFolder({ loader: this.loader, cache, store });
     this.mutator = new DiskMutator({
@@ -303,6 +308,10 @@ export class DiskService {
         throw error;
       },
     );
+  }
+
+  findUnreachable<Item extends PlacedItem>(items: readonly Item[]): Promise<Item[]> {
+    return findUnreachable(this.needs.api, items);
   }
 
   /** Whether one of these folders was deleted and can still be restored. */

@@ -19,6 +19,7 @@ export interface DiskServiceBundleNeeds {
   onItemRenamed(item: DiskItem): void;
   onItemsMoved(items: DiskItem[]): void;
   onDirChanged(): void;
+  onItemsVanished(items: DiskItem[]): void;
   getVipState(): VipState;
   getUid(): string | undefined;
 }
@@ -37,6 +38,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     onItemRenamed,
     onItemsMoved,
     onDirChanged,
+    onItemsVanished,
     getVipState,
     getUid,
   } = needs;
@@ -59,6 +61,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     onItemsMoved,
     onMutationCompleted,
     onDirChanged,
+    onItemsVanished,
   });
   return {
     diskService,

@@ -1,0 +1,40 @@
+import type { PlacedItem } from '../../../common/nativeOpen';
+import type { DiskApi } from '../api/DiskApi';
+import { isGone } from '../api/isGone';
+import { batchesOf } from './batches';
+
+const linksAtOnce = 100;
+const binPage = 500;
+
+/** Those that lie nowhere in the drive, nor in its bin. Fails when that can't be told. */
+export async function findUnreachable<Item extends PlacedItem>(
+  api: Pick<DiskApi, 'listRecycle' | 'getDownloadInfo' | 'getBreadcrumb'>,
+  items: readonly Item[],
+): Promise<Item[]> {
+  const missing = new Map(items.map(item => [item.key, item]));
+  for (let start = 0, hasMore = true; hasMore && missing.size; ) {
+    const page = await api.listRecycle({ start, count: binPage });
+    for (const { key } of page.items) missing.delete(key);
+    start += page.items.length;
+    hasMore = page.hasMore && page.items.length > 0;
+  }
+  const files = [...missing.values()].filter(({ isDir }) => !isDir);
+  for (const batch of batchesOf(files, linksAtOnce)) {
+    const asked = batch.map(({ key, name, parentKey }) => ({ fileId: key, fileName: name, parentKey }));
+    const { fileList } = await api.getDownloadInfo({ files: asked });
+    for (const { fileId, downloadUrl } of fileList) if (downloadUrl) missing.delete(fileId);
+  }
+  for (const { key, isDir } of [...missing.values()]) {
+    if (isDir && !(await isFolderGone(api, key))) missing.delete(key);
+  }
+  return [...missing.values()];
+}
+
+const isFolderGone = (api: Pick<DiskApi, 'getBreadcrumb'>, key: string): Promise<boolean> =>
+  api.getBreadcrumb(key).then(
+    () => false,
+    error => {
+      if (isGone(error)) return true;
+      throw error;
+    },
+  );

@@ -1,0 +1,65 @@
+import { channels } from '../../bridge/channels';
+import type { DiskItem } from '../../common/diskItem';
+import { albumServiceToken } from '../album/library/AlbumService';
+import { diskServiceToken } from '../drive/services/DiskService';
+import type { ServiceContainer } from '../foundation/container/ServiceContainer';
+import { createLogger } from '../foundation/log';
+import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import type { DriveItem } from '../safebox/api/SafeBoxApi';
+import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
+import { searchServiceToken } from '../search/SearchService';
+import type { NativeEditing } from './NativeEditing';
+
+const log = createLogger('safeBox');
+
+interface Needs {
+  container: ServiceContainer;
+  platform: PlatformAdapter;
+  editing: Pick<NativeEditing, 'forget'>;
+  onForgotten(): void;
+}
+
+/** What lies in the safe box now: no copy and no name of it stays here. */
+export class LockedAway {
+  constructor(private readonly needs: Needs) {}
+
+  /** The keys are theirs, and those of the folders in them that are known to matter here. */
+  forget(items: readonly DriveItem[], keys: string[]): void {
+    const { container, platform, editing, onForgotten } = this.needs;
+    container.resolve(diskServiceToken).dropItems(items);
+    editing.forget(keys);
+    platform.ipc.send(channels.clipboard.forgetPasted);
+    platform.ipc.send(channels.network.forgetPictures);
+    container.resolve(searchServiceToken).forgetNames(items.map(({ name }) => name));
+    const files = items.filter(({ isDir }) => !isDir);
+    const album = container.resolve(albumServiceToken);
+    album.removePhotosLocal(files.map(({ key }) => key));
+    album.forgetKept();
+    onForgotten();
+  }
+
+  /**
+   * Others have taken these out of their folder. No answer says that something lies in the box; but then it lies neither
+   * elsewhere in the drive nor in its bin.
+   */
+  readonly lookFor = async (vanished: readonly DiskItem[]): Promise<void> => {
+    const { container, platform } = this.needs;
+    const disk = container.resolve(diskServiceToken);
+    try {
+      const status = await container.resolve(safeBoxServiceToken).status.check();
+      if (status !== 'ready' && status !== 'vip_expired') return;
+      const locked = await disk.findUnreachable(vanished);
+      if (!locked.length) return;
+      // Documents may have been opened deep in what has gone.
+      const opened = (await platform.nativeOpen?.listCopyFolders()) ?? [];
+      const folders = opened.map(key => ({ key, name: '', isDir: true, parentKey: '' }));
+      const below = await disk.findUnreachable(folders);
+      this.forget(
+        locked,
+        [...locked, ...below].map(({ key }) => key),
+      );
+    } catch (error) {
+      log.warn('What has left a folder could not be looked for', error);
+    }
+  };
+}
