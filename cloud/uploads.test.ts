@@ -3,6 +3,7 @@ import { truncateSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
+import type { CloudClient } from './client/CloudClient';
 import { createFolder } from './client/createFolder';
 import { downloadFile } from './client/downloadFile';
 import { UploadClient, uploadFile } from './client/uploadFile';
@@ -158,6 +159,34 @@ test.each([
     expect((await files()).map(file => file.file_sha)).toEqual([shaOf(mine)]);
   },
 );
+
+const { DiskFileRename, DiskDirFileBatchDeleteEx } = drive;
+test.each([
+  {
+    what: 'renamed',
+    change: (user: CloudClient, pdir_key: string, file_id: string) =>
+      user.call(DiskFileRename, { pdir_key, file_id, filename: 'b.txt' }),
+  },
+  {
+    what: 'deleted',
+    change: (user: CloudClient, pdir_key: string, file_id: string) =>
+      user.call(DiskDirFileBatchDeleteEx, { dir_list: [], file_list: [{ file_id, pdir_key }] }),
+  },
+])('what was to replace a file that has been $what since is not listed beside it', async ({ change }) => {
+  const { user, ask, files, put } = await makeUser();
+  const { file_id } = await put('a.txt', randomBytes(10));
+  const content = randomBytes(10);
+  const server = async () =>
+    new UploadClient(user, (await ask('a.txt', content, { file_exist_option: 1 })).check_key!);
+  const early = await server();
+  await early.sendWhole(content);
+  await change(user, user.main, file_id);
+  expect((await early.commit()).ret).toBe(108388);
+  expect((await files()).map(file => file.filename)).not.toContain('a.txt');
+  const again = await server();
+  await again.sendWhole(content);
+  expect((await again.commit()).ret).toBe(0);
+});
 
 test('blocks of a broken upload are kept, those of another content are not', async () => {
   const { user, ask, files } = await makeUser();

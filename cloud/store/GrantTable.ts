@@ -40,7 +40,6 @@ export class GrantTable {
   private readonly finish: Statement<[string, string]>;
   private readonly sent: Statement<[object]>;
   private readonly hide: Statement<[string]>;
-  private readonly replacing: Statement<[string]>;
   private readonly overtaken: Statement<[object]>;
 
   constructor(
@@ -59,7 +58,7 @@ export class GrantTable {
         `UPDATE upload_grants SET until = max(until, @until)
          WHERE uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
            AND replaces = @replaces AND in_safe_box = @in_safe_box AND until > @now AND listed IS NULL
-           AND file_id = ifnull(@there, file_id) RETURNING check_key`,
+           AND iif(@there IS NULL, file_id NOT IN (SELECT key FROM nodes), file_id = @there) RETURNING check_key`,
       )
       .pluck();
     this.start = db.prepare('UPDATE upload_grants SET slice = ?, until = ? WHERE check_key = ?');
@@ -72,9 +71,6 @@ export class GrantTable {
       `UPDATE upload_grants SET in_safe_box = 1
        WHERE listed IS NOT NULL
          AND (sha, uid) IN (SELECT sha, uid FROM nodes WHERE key IN (SELECT value FROM json_each(?)))`,
-    );
-    this.replacing = db.prepare(
-      'DELETE FROM upload_grants WHERE listed IS NULL AND file_id IN (SELECT value FROM json_each(?))',
     );
     this.overtaken = db.prepare(
       `DELETE FROM upload_grants
@@ -112,11 +108,6 @@ export class GrantTable {
   /** From now on the contents of these files count as sent to the safe box. */
   hideSent(files: readonly string[]): void {
     this.hide.run(JSON.stringify(files));
-  }
-
-  /** What was to take the place of these files would be listed where they no longer are. */
-  dropReplacing(files: readonly string[]): void {
-    this.replacing.run(JSON.stringify(files));
   }
 
   begin(key: string, slice: number): void {

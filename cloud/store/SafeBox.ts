@@ -61,7 +61,6 @@ export class SafeBox {
         library.dropStars(below);
         activity.forgetNodes(below);
         grants.hideSent(below);
-        grants.dropReplacing(below);
         nodes.setInSafeBox(below, 1);
         this.place(node, folder);
       }

@@ -129,9 +129,7 @@ export class Uploads {
   ): DriveNode {
     const { drive, activity, grants } = this.needs;
     const spot = drive.spotFor(uid, file);
-    const { key, sha } = spot.there ?? {};
-    // Another file has come there since the upload was permitted.
-    if (file.replaces && file.file_id && key && key !== file.file_id && sha !== file.sha)
+    if (file.replaces && file.file_id && this.hasChangedPlaces(file.file_id, file.sha, spot.there))
       throw new Refusal(108388);
     const node = drive.place(uid, file, spot);
     if (file.replaces) grants.dropOvertaken(file);
@@ -139,6 +137,12 @@ export class Uploads {
       activity.record(uid, spot.there ? 'edit' : 'upload', file.source, node);
     }
     return node;
+  }
+
+  /** The file to replace lies elsewhere since the upload was permitted, or another one has come there. */
+  private hasChangedPlaces(replaced: string, sha: string, there?: DriveNode): boolean {
+    if (there) return there.key !== replaced && there.sha !== sha;
+    return this.needs.nodes.get(replaced) !== undefined;
   }
 
   /** A hash alone must not open another's file: the account has the content, or has sent it before. */
