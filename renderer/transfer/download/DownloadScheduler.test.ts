@@ -143,13 +143,14 @@ const expired: End = { status: 'failed', errorCode: 403, errorMessage: '下载�
 const failed: End = { status: 'failed', errorCode: -10204, errorMessage: 'broken' };
 const paused: End = { status: 'paused' };
 
-test.for<[ends: (End | undefined)[], shown: string, loadedBytes: number]>([
+test.for<[ends: (End | undefined)[], shown: string, loadedBytes: number, errorMessage?: string]>([
   [[completed, completed, completed], 'completed', 30],
-  [[completed, completed, failed], 'failed', 20],
+  [[completed, failed, failed], 'failed', 10, '2项任务失败：broken'],
+  [[completed, failed, { ...failed, errorMessage: 'lost' }], 'failed', 10, '2项任务失败'],
   [[completed, paused, failed], 'paused', 10],
   [[undefined, paused, failed], 'running', 0],
   [[failed, failed, undefined], 'running', 0],
-])('a folder shows what its files come to: %j', async ([ends, shown, loadedBytes]) => {
+])('a folder shows what its files come to: %j', async ([ends, shown, loadedBytes, errorMessage = null]) => {
   const { scheduler, row, statusOf } = open({
     folders: { top: [item('a'), folder('sub'), item('b')], sub: [item('c')] },
     ends: Object.fromEntries(ends.map((end, at) => ['abc'[at], end ? [end] : []])),
@@ -157,7 +158,8 @@ test.for<[ends: (End | undefined)[], shown: string, loadedBytes: number]>([
   scheduler.addTask(input(folder('top')));
   expect(statusOf('top')).toBe('preparing');
   await expect.poll(() => statusOf('top')).toBe(shown);
-  expect(row('top')).toMatchObject({ totalBytes: 30, loadedBytes, isDir: true, localFilePath: '/disk/top' });
+  const shared = { totalBytes: 30, isDir: true, localFilePath: '/disk/top' };
+  expect(row('top')).toMatchObject({ ...shared, loadedBytes, errorMessage });
   expect(row('top-sub-c')).toMatchObject({ parentId: 'top-sub', localFilePath: '/disk/top/sub/c' });
 });
 

@@ -1,3 +1,4 @@
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { FrameFeed } from './FrameFeed';
 import type { PendingSelections } from './PendingSelections';
 import type { ScheduledDownload, ScheduledDownloadStatus } from './records';
@@ -43,13 +44,13 @@ export class TaskStates {
 
   show(task: ScheduledDownload): void {
     this.count(task);
-    this.feed.send(snapshotOf(task));
+    this.feed.send(this.snapshotOf(task));
   }
 
   /** For what many tasks come to in the same turn. */
   showSoon(task: ScheduledDownload): void {
     this.count(task);
-    this.feed.sendSoon(snapshotOf(task));
+    this.feed.sendSoon(this.snapshotOf(task));
   }
 
   /** For its folders. Somebody else tells of the task itself. */
@@ -72,7 +73,7 @@ export class TaskStates {
     this.folderTimer = undefined;
     const folders = [...this.changedFolders];
     this.changedFolders.clear();
-    for (const folder of folders) this.feed.send(snapshotOf(folder));
+    for (const folder of folders) this.feed.send(this.snapshotOf(folder));
   }
 
   dispose(): void {
@@ -100,6 +101,10 @@ export class TaskStates {
 
   shallPause({ pauseRequested, continueWhilePaused }: ScheduledDownload): boolean {
     return pauseRequested || (this.isPaused && !continueWhilePaused);
+  }
+
+  private snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
+    return snapshotOf(task, this.tree.below(task.input.taskId));
   }
 
   private noteFolders(task: ScheduledDownload): void {

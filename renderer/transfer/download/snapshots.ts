@@ -40,7 +40,30 @@ export function folderStatusOf({ status, below }: ScheduledDownload): TransferTa
   return folderStatuses.find(([each]) => below.counts[each])?.[1] ?? 'completed';
 }
 
-export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
+/** That of all that has failed, if it is one. */
+function commonReason(tasks: Iterable<ScheduledDownload>): string | undefined {
+  let common: string | undefined;
+  for (const { status, error } of tasks) {
+    if (status !== 'failed') continue;
+    const reason = describeLocalFailure(error);
+    if (common !== undefined && reason !== common) return undefined;
+    common = reason;
+  }
+  return common;
+}
+
+function tellFailures(failed: number, below: Iterable<ScheduledDownload>): string {
+  const reason = commonReason(below);
+  return reason
+    ? translate('{{failed}}项任务失败：{{reason}}', { failed, reason })
+    : translate('{{failed}}项任务失败', { failed });
+}
+
+/** All that lies below a folder is looked at only when it is needed. */
+export function snapshotOf(
+  task: ScheduledDownload,
+  below: Iterable<ScheduledDownload>,
+): TransferTaskSnapshot {
   const { input, error, errorCode, localFilePath } = task;
   const { taskId, item, savePath, parentTaskId } = input;
   const pathIn = item.isDir ? localFolderPath : joinLocalPath;
@@ -59,9 +82,7 @@ export function snapshotOf(task: ScheduledDownload): TransferTaskSnapshot {
     const failedBelow = status === 'failed' && counts.failed;
     return {
       ...shared,
-      errorMessage:
-        shared.errorMessage ??
-        (failedBelow ? translate('{{failed}}项任务失败', { failed: failedBelow }) : null),
+      errorMessage: shared.errorMessage ?? (failedBelow ? tellFailures(failedBelow, below) : null),
       name: item.name,
       totalBytes,
       loadedBytes,

@@ -146,6 +146,7 @@ export const transferTexts = {
   极速传输中: 'Turbo transferring',
   '{{paused}}项任务已暂停': '{{paused}} task(s) paused',
   '{{failed}}项任务失败': '{{failed}} task(s) failed',
+  '{{failed}}项任务失败：{{reason}}': '{{failed}} task(s) failed: {{reason}}',
   暂无任务: 'No tasks',
   没有正在上传的文件: 'No files are being uploaded',
   没有正在下载的文件: 'No files are being downloaded',
