@@ -83,6 +83,18 @@ test("what is pressed in a dialog of the frame doesn't reach the files behind it
   expect(await selected()).toEqual([]);
 });
 
+test('a problem can be described at once, and one key throws no description away', async () => {
+  await click('button', '用户头像');
+  await click('button', '帮助与反馈');
+  const field = page.frameLocator('iframe').getByRole('textbox');
+  await expect.poll(() => field.evaluate(text => text === document.activeElement)).toBe(true);
+  await type('long');
+  await press('Escape');
+  expect(await field.inputValue()).toBe('long');
+  await press('Escape');
+  await hasFocus('文件 24.txt');
+});
+
 test('a panel has the keys before the next frame', async () => {
   const more = page.getByRole('button', { name: '更多', exact: true }).first();
   const hasKeys = await more.evaluate(async (button: HTMLElement) => {
