@@ -1,8 +1,10 @@
 import { channels } from '../../../bridge/channels';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { ApiError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import { failureText } from '../../foundation/network/failureText';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { contentChanged, describeTransferError } from '../model/describeError';
@@ -266,7 +268,11 @@ export class UploadSteps {
     const errorMessage = errorMessageOf(error);
     const failureDiag = collectFailureDiag(error);
     this.report(input, target, fileSize, { stage, errorCode, errorReason, errorMessage, failureDiag });
-    const message = describeTransferError(errorCode, errorMessage, translate('上传失败'));
+    const { cause } = Object(error);
+    const message =
+      cause instanceof ApiError
+        ? failureText(cause)
+        : describeTransferError(errorCode, errorMessage, translate('上传失败'));
     return failedUpload(message, { errorCode, errorReason, stage, cause: error });
   }
 
