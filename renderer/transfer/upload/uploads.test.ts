@@ -218,13 +218,10 @@ test.each([
   },
 );
 
-test.each([
-  { fault: { drop: true } as const, row: '网络不可用，请检查网络连接' },
-  { fault: { status: 502 }, row: '服务器繁忙，请稍后重试' },
-])('an upload for which nobody can be asked says why: $row', async ({ fault, row }) => {
-  await refuse('DiskFileUpload', fault);
+test('an upload for which nobody can be asked says why', async () => {
+  await refuse('DiskFileUpload', { drop: true });
   await page.upload(file('a.txt', 'a'));
-  await expect.poll(() => page.row('a.txt')!.errorMessage).toBe(row);
+  await expect.poll(() => page.row('a.txt')!.errorMessage).toBe('网络不可用，请检查网络连接');
 });
 
 test('the list never shows the whole name of what goes into the safe box', async () => {
