@@ -27,6 +27,7 @@ import { Rights } from './Rights';
 import { SafeBox } from './SafeBox';
 import { SafeBoxTable } from './SafeBoxTable';
 import { SessionTable } from './SessionTable';
+import { SharedCommits } from './SharedCommits';
 import { ShareGroups } from './ShareGroups';
 import { ShareTable } from './ShareTable';
 import { newKey } from './secrets';
@@ -104,6 +105,8 @@ export class Store {
     this.notes = new NoteTable(this.db, this.accounts, this.clock);
     const { drive, blobs, grants, blocks, activity, shares, inboxes, library } = this;
     const whole = <T>(work: () => T) => this.whole(work);
+    const commits = new SharedCommits(this.db);
+    const together = <T>(work: () => T) => commits.add(work);
     this.shareGroups = new ShareGroups({ clock, drive, nodes, groups, shares, rights, whole });
     this.safeBox = new SafeBox({
       clock,
@@ -118,7 +121,18 @@ export class Store {
       rights,
       whole,
     });
-    this.uploads = new Uploads({ clock, drive, nodes, blobs, grants, blocks, activity, rights, whole });
+    this.uploads = new Uploads({
+      clock,
+      drive,
+      nodes,
+      blobs,
+      grants,
+      blocks,
+      activity,
+      rights,
+      whole,
+      together,
+    });
   }
 
   /** With its two top folders and nothing in them. */

@@ -35,6 +35,8 @@ export class Uploads {
       rights: Rights;
       /** All that the work writes, or nothing. */
       whole<T>(work: () => T): T;
+      /** The same, written with what others do at the same time. */
+      together<T>(work: () => T): Promise<T>;
     },
   ) {}
 
@@ -97,7 +99,7 @@ export class Uploads {
   }
 
   private async finish(key: string): Promise<string> {
-    const { drive, blobs, blocks, grants, whole } = this.needs;
+    const { drive, blobs, blocks, grants, together } = this.needs;
     const known = grants.find(key);
     if (known?.listed) return known.listed;
     const grant = this.grant(key, known);
@@ -111,8 +113,8 @@ export class Uploads {
       blocks.drop(file);
       throw new Refusal(-89004);
     }
-    const isNew = !isThere();
-    const listed = whole(() => {
+    const listed = await together(() => {
+      const isNew = !isThere();
       this.grant(key); // A newer upload may have taken its place meanwhile.
       const node = this.place(uid, grant);
       grants.end(key, node.key);
