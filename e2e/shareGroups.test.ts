@@ -129,7 +129,8 @@ test('two people work in one group, and each sees what the other does', async ()
 
 test('who leaves a group takes nothing along, and a dissolved one ends for everybody', async () => {
   await control.fill('/图书角', 250);
-  await ann.getByRole('button', { name: '帆船队' }).click();
+  await keys(ann).press('Alt+ArrowLeft');
+  await rowOf(ann, '春游').waitFor();
   await press(ann, '导入Harbel文件');
   await ann.getByRole('dialog').getByText('图书角', { exact: true }).dblclick();
   await ann.getByRole('dialog').getByText('文件 1.txt').waitFor();
