@@ -13,6 +13,7 @@ import type { TransferPowerSave } from '../TransferPowerSave';
 import { completeDownloadInfo } from './completeDownloadInfo';
 import type { AssignedTarget } from './DownloadRecord';
 import type { DownloadService } from './DownloadService';
+import { isOfContent } from './resumeDecision';
 import { startFailure } from './startFailure';
 import type { DownloadTargetJournal } from './targetRecords';
 
@@ -129,16 +130,32 @@ export class PageDownloads {
     snapshot: TransferTaskSnapshot,
     ended?: () => void,
   ): TransferTaskSnapshot {
-    const { engines, openJournal, membership, broadcast, powerSave } = this.needs;
+    const { engines, openJournal, forgetTargets, membership, broadcast, powerSave } = this.needs;
     const { taskId, sourceFileId, resumeLocalFilePath } = input;
     const service = engines.getDownloadService();
     // Its page is about to close. Nobody could note down whose file it is: the next run would load it once more.
     if (!service.hasAccount) return { ...snapshot, status: 'canceled' };
-    const journal = openJournal(taskId, sourceFileId);
+    const before = openJournal(taskId, sourceFileId);
+    const record = before?.record;
     const savePath = path.resolve(
-      input.savePath || folderOf(resumeLocalFilePath ?? journal?.record?.targetPath) || this.usualFolder(),
+      input.savePath || folderOf(resumeLocalFilePath ?? record?.targetPath) || this.usualFolder(),
     );
     const downloadInfo = completeDownloadInfo(input.downloadInfo, membership);
+    // The file has changed since an earlier run, and what that has loaded is of no use.
+    const isAfresh =
+      !this.runs.has(taskId) &&
+      !input.requireExistingCheckpoint &&
+      record !== undefined &&
+      !isOfContent(record, downloadInfo);
+    if (isAfresh) forgetTargets([taskId]);
+    const earlier = isAfresh
+      ? { journal: openJournal(taskId, sourceFileId) }
+      : {
+          journal: before,
+          resumePath: resumeLocalFilePath,
+          checkpointVersion: input.downloadCheckpointVersion,
+          requireExistingCheckpoint: input.requireExistingCheckpoint,
+        };
     const report: { event?: EngineEventCallback } = {};
     const created = service.createDownload({
       taskId,
@@ -151,11 +168,8 @@ export class PageDownloads {
         run.name = target.filename;
         Object.assign(started, aboutTarget(target));
       },
-      resumePath: resumeLocalFilePath,
       overwriteIdentity: input.downloadOverwriteIdentity,
-      checkpointVersion: input.downloadCheckpointVersion,
-      requireExistingCheckpoint: input.requireExistingCheckpoint,
-      journal,
+      ...earlier,
     });
     const run: Run = { fileId: created.fileId, name: created.filename, isPaused: false };
     const started: TransferTaskSnapshot = {

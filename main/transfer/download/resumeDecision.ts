@@ -45,6 +45,12 @@ export interface ResumeDecision {
 
 const stampOnce = rememberForTurn(directoryStamp);
 
+/** As far as one can tell. */
+export function isOfContent({ size, sha }: DownloadTargetRecord, info: FullDownloadInfo): boolean {
+  const wanted = sha1Of(info);
+  return size === info.fileSize && (!sha || !wanted || sha === wanted);
+}
+
 /** Decides before the target is known. Throws where nobody can be sure that the files are the task's own. */
 export function decideResume(request: ResumeRequest): ResumeDecision {
   const { owner, directory, info, allowOverwrite, journal, previous, sameSource } = request;
@@ -72,8 +78,7 @@ export function decideResume(request: ResumeRequest): ResumeDecision {
       checkpointVersion: undefined,
     });
   }
-  if (adopted && (adopted.size !== info.fileSize || (adopted.sha && sha && adopted.sha !== sha)))
-    throw checkpointLost();
+  if (adopted && !isOfContent(adopted, info)) throw checkpointLost();
 
   const versionOf = (content: string) =>
     resumePath && checkpointVersionOf(owner, resumePath, info.fileSize, content);

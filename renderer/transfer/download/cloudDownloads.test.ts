@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { uploadFile } from '../../../cloud/client/uploadFile';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { harbelShare } from '../../../common/wire/harbelShare';
@@ -153,6 +154,27 @@ test('a selection of a folder and a file comes down as one archive', async () =>
     'a/文件夹 1/文件 3.txt',
     '文件 1.txt',
   ]);
+});
+
+test('a file that others have saved anew since a kill cut its download off comes as it is now', async () => {
+  const { folder } = page;
+  const { user } = page.drive;
+  const save = (text: string) =>
+    uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from(text), replaces: true });
+  await save('first'.repeat(1_600_000));
+  const slow = { match: { path: '/download/' }, bytesPerSecond: 3_000_000 };
+  await user.control('PUT', 'faults', [slow]);
+  page.download(await page.items());
+  await expect.poll(() => page.row('a.txt')?.loadedBytes).toBeGreaterThan(4_000_000);
+  page.host.endAccount();
+  page.restartKilled();
+  page.host.beginAccount();
+  await user.control('PUT', 'faults', []);
+  await save('newer');
+  await page.transfers.retryDownload(page.row('a.txt')!.id);
+  await expect.poll(() => page.row('a.txt')!.status).toBe('completed');
+  expect(readFileSync(path.join(folder, 'a.txt'), 'utf8')).toBe('newer');
+  expect(readdirSync(folder).filter(name => name.startsWith('a.txt'))).toEqual(['a.txt']);
 });
 
 test('a file that others have deleted meanwhile is said to be gone', async () => {
