@@ -95,10 +95,11 @@ test('photos that are uploaded into an album join it, but no older one that has 
 });
 
 test('albums stay as they are when the service refuses a change, and the reason is told', async () => {
-  await openTab('全部');
-  await openTab('相册');
-  const albums = await cloud.call(LibGetPicGroup, {});
   const keys = page.page().keyboard;
+  // Out of the open one.
+  await keys.press('Alt+ArrowLeft');
+  await card('旅行').waitFor();
+  const albums = await cloud.call(LibGetPicGroup, {});
   const dialog = page.locator('[role$=dialog]');
   const confirm = () => dialog.getByRole('button', { name: '确定' }).click();
   const refuse = (name: string, retcode: number) =>

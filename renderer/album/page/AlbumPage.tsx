@@ -17,6 +17,7 @@ import { useGroupCollapse } from '../photos/useGroupCollapse';
 import { AlbumGroupGrid } from './AlbumGroupGrid';
 import { AlbumHeader, type AlbumTab } from './AlbumHeader';
 import { GroupCoverPicker } from './GroupCoverPicker';
+import { useAlbumHistory } from './useAlbumHistory';
 import { usePhotoUpload } from './usePhotoUpload';
 import './AlbumPage.css';
 
@@ -51,6 +52,11 @@ export function AlbumPage() {
     open();
     return exitGroup;
   }, [exitGroup]);
+  useAlbumHistory(groupId, wanted => {
+    if (wanted === null) return exitGroup();
+    setTab('group');
+    void album.enterGroup.run(wanted).catch(() => {});
+  });
 
   const uploading = usePhotoUpload(groupId);
   const isDropping = useDropFiles(uploading.takePhotos);
