@@ -60,7 +60,7 @@ export function usePasteToLocal(): void {
     } catch (error) {
       log.error('[pasteToLocal]', error);
       let text = translate('下载到本地失败');
-      if (error === limit?.reason) text = translate('内容较大，请改用「下载」保存到本地');
+      if (error === limit?.reason) text = translate('下载耗时较长，请改用「下载」保存到本地');
       if (error instanceof KeptInDriveError)
         text = translate('已下载到本地。云端内容有更新，因此仍保留在云端');
       // Whoever waits in the file manager may not see this window.

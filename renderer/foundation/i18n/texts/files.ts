@@ -184,10 +184,8 @@ export const filesTexts = {
   '请先关闭对话框，再拖入文件': 'Close the dialog before you drop files',
   '已移动 {{count}} 个文件(夹)到本地': 'Moved {{count}} file(s)/folder(s) to local',
   下载到本地失败: 'Failed to download to this computer',
-  '已下载到本地。云端内容有更新，因此仍保留在云端':
-    'Downloaded to this computer. The drive has something newer, so the files stay there, too',
-  '内容较大，请改用「下载」保存到本地':
-    'This is too large to paste. Use "Download" to save it to this computer.',
+  '已下载到本地。云端内容有更新，因此仍保留在云端': 'Downloaded, but kept in the drive: it has changed there',
+  '下载耗时较长，请改用「下载」保存到本地': 'This takes long. Use Download to save it here',
   '新建文件夹{{date}}{{ts}}': 'New Folder{{date}}{{ts}}',
   该目录下已存在同名文件或文件夹: 'A file or folder with this name already exists here',
   '已移动 {{itemsCount}} 项': 'Moved {{itemsCount}} item(s)',
