@@ -204,6 +204,21 @@ test('of what another device has moved into the box no copy and no name stays he
   await press('文件');
 });
 
+test('nor does a copy of what the open box lists', async () => {
+  const { file_id } = await upload('diary.txt', Buffer.from('diary'));
+  await rowOf(page, '日记').dblclick(besideName);
+  writeFileSync(opened, '');
+  await rowOf(page, 'diary.txt').dblclick(besideName);
+  const copy = await until(() => readFileSync(opened, 'utf8').trim());
+  await press('首页');
+  await box.moveIn([file_id]);
+  await press('保险箱');
+  await rowOf(page, 'diary.txt').waitFor();
+  await expect.poll(() => existsSync(copy)).toBe(false);
+  await press('文件');
+  await top().click();
+});
+
 test('a folder takes along what is still on its way into it', async () => {
   await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 2000 }]);
   const source = path.join(machine.folder, '上传中');

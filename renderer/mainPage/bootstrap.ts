@@ -157,6 +157,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
         },
       };
     },
+    onBoxListed: editing.forget,
     onClosed() {
       saveTransfers();
       // Perhaps a name that was about to be changed.

@@ -5,10 +5,11 @@ import type { AppStore } from '../../foundation/store/appState';
 import type { SafeBoxListPage } from '../api/mapSafeBox';
 import type { SafeBoxApi, SafeBoxPlace } from '../api/SafeBoxApi';
 import { safeBoxActions } from '../safeBoxSlice';
+import type { SafeBoxServiceNeeds } from './SafeBoxService';
 import type { SafeToken } from './SafeToken';
 import { failingWith } from './safeBoxFailures';
 
-interface FolderNeeds {
+interface FolderNeeds extends Pick<SafeBoxServiceNeeds, 'onBoxListed'> {
   api: SafeBoxApi;
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   token: SafeToken;
@@ -144,9 +145,11 @@ export class SafeBoxFolder {
     return listing;
   }
 
-  private fetchPage(dirKey: string, start: number) {
+  private async fetchPage(dirKey: string, start: number): Promise<SafeBoxListPage> {
     const folder = { dirKey, dirName: this.nameOf(dirKey), pdirKey: this.above(dirKey), start };
-    return this.needs.token.ask(token => this.needs.api.listDir(token, folder));
+    const page = await this.needs.token.ask(token => this.needs.api.listDir(token, folder));
+    this.needs.onBoxListed?.(page.items.map(({ key }) => key));
+    return page;
   }
 
   private show(dirKey: string, { pdirKey: ppdirKey, ...listing }: SafeBoxListPage): void {

@@ -18,6 +18,8 @@ export interface SafeBoxServiceNeeds {
   getUid(): Promise<string | undefined>;
   /** Ends what would miss them in the drive. */
   prepareMoveIn?(items: readonly DriveItem[]): Promise<PreparedMove>;
+  /** Other devices may have moved these in. */
+  onBoxListed?(keys: string[]): void;
   onClosed?(): void;
 }
 
