@@ -77,6 +77,20 @@ test('a wrong password whose answer gets lost counts once', async () => {
   }
 });
 
+test('a lock that is shown late takes no keys that are meant for a search', async () => {
+  await unlock();
+  await cloud.control('PUT', 'faults', [{ match: { name: 'SafeBoxCheckStatus' }, delayMs: 2000 }]);
+  await press('上锁');
+  await press('全局搜索文件名');
+  const { keyboard } = page.page();
+  await keyboard.type('ab');
+  await field().waitFor();
+  await keyboard.type('cd');
+  expect(await page.getByRole('textbox', { name: '全局搜索文件名' }).inputValue()).toBe('abcd');
+  await keyboard.press('Escape');
+  await keyboard.press('Escape');
+});
+
 test('a locked box stays locked, whatever answers come late', async () => {
   await unlock();
   // Answers bring fresh tokens from now on.

@@ -8,6 +8,12 @@ import { attempt } from '../../kit/message/attempt';
 import { useSafeBox } from '../service/useSafeBox';
 import './SafeBoxUnlockForm.css';
 
+/** The form may come late, or because the box has closed by itself. */
+function isSomebodyWriting(): boolean {
+  const { activeElement: field } = document;
+  return field instanceof HTMLInputElement && field.type === 'text' && field.value !== '';
+}
+
 /** Asks for the password of the safe box. With the right one the page goes on by itself. */
 export function SafeBoxUnlockForm() {
   const navigate = useNavigate();
@@ -44,7 +50,7 @@ export function SafeBoxUnlockForm() {
       <form className="safe-unlock" onSubmit={verify}>
         <Input
           ref={field}
-          autoFocus
+          autoFocus={!isSomebodyWriting()}
           password
           autoComplete="off"
           placeholder={translate('请输入保险箱密码')}
