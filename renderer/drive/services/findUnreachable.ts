@@ -12,12 +12,6 @@ export async function findUnreachable<Item extends PlacedItem>(
   items: readonly Item[],
 ): Promise<Item[]> {
   const missing = new Map(items.map(item => [item.key, item]));
-  for (let start = 0, hasMore = true; hasMore && missing.size; ) {
-    const page = await api.listRecycle({ start, count: binPage });
-    for (const { key } of page.items) missing.delete(key);
-    start += page.items.length;
-    hasMore = page.hasMore && page.items.length > 0;
-  }
   const files = [...missing.values()].filter(({ isDir }) => !isDir);
   for (const batch of batchesOf(files, linksAtOnce)) {
     const asked = batch.map(({ key, name, parentKey }) => ({ fileId: key, fileName: name, parentKey }));
@@ -26,6 +20,13 @@ export async function findUnreachable<Item extends PlacedItem>(
   }
   for (const { key, isDir } of [...missing.values()]) {
     if (isDir && !(await isFolderGone(api, key))) missing.delete(key);
+  }
+  // Last, since a full bin has many pages, and most of what leaves a folder has only moved.
+  for (let start = 0, hasMore = true; hasMore && missing.size; ) {
+    const page = await api.listRecycle({ start, count: binPage });
+    for (const { key } of page.items) missing.delete(key);
+    start += page.items.length;
+    hasMore = page.hasMore && page.items.length > 0;
   }
   return [...missing.values()];
 }
