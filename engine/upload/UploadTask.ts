@@ -181,10 +181,16 @@ export class UploadTask {
   }
 
   private async commit(): Promise<void> {
-    // Whoever reads that it is done takes the drive's copy for what lies on the disk.
-    if (!this.params.mayHaveGrown && (await this.file!.hasChanged())) throw otherContent();
+    // A small file is soon sent again, so it is looked at only once.
+    if (this.file instanceof SourceFile) await this.assertUnchanged();
     await this.server.commit();
+    await this.assertUnchanged();
     this.finish(0, '');
+  }
+
+  /** Whoever reads that it is done takes the drive's copy for what lies on the disk. */
+  private async assertUnchanged(): Promise<void> {
+    if (!this.params.mayHaveGrown && (await this.file!.hasChanged())) throw otherContent();
   }
 
   /** While others still send, it does with one connection fewer. */

@@ -565,6 +565,20 @@ test.each([
 );
 
 test.each([
+  { what: 'a small file', times: 1, add: () => page.upload },
+  { what: 'a small file that replaces another', times: 1, add: () => replace },
+  { what: 'a large file', times: 100_000, add: () => page.upload },
+])('$what is there as it is now when it changes while the service takes it over', async ({ times, add }) => {
+  await page.drive.user.control('PUT', 'faults', [{ match: commit, delayMs: 700, times: 1 }]);
+  const source = file('a.txt', 'old'.repeat(times));
+  await add()(source);
+  await expect.poll(async () => (await log()).some(({ path }) => path === commit.path)).toBe(true);
+  writeFileSync(source, 'new');
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+  expect(await contents()).toEqual({ 'a.txt': 'new' });
+});
+
+test.each([
   { wanted: 'start of all', tryAgain: () => page.transfers.startAll('upload') },
   { wanted: 'own retry', tryAgain: () => void page.transfers.retryUpload(page.row('a.txt')!.id) },
 ])(
