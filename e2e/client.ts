@@ -66,6 +66,8 @@ export class Client {
     provider: 'Tolvo登录' | 'Yelk登录' = 'Tolvo登录',
   ): Promise<Frame> {
     const login = await this.page('login');
+    // That of the last account may still be closing, and would pass for the new one.
+    await until(() => !this.frames().some(each => each.url().includes('/renderer/index.html')));
     await login.getByRole('tab', { name: provider }).click();
     await login.frameLocator('iframe').locator(`button[value="${account}"]`).click();
     return this.page('index');
