@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, expect, test, vi } from 'vitest';
 import { createFolder } from '../../../cloud/client/createFolder';
+import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestDrive } from '../../../e2e/testDrive';
@@ -409,4 +410,28 @@ test('a picker gets all folders, however many there are, and before them those t
   const known = vi.fn();
   expect(await disk.loadSubDirs(drive.folder, known)).toHaveLength(601);
   expect(known.mock.calls[0]![0]).toHaveLength(600);
+});
+
+test('what others have moved or deleted is still to be found, what they have locked away is not', async () => {
+  const drive = await openTestDrive(cloud, 3, 3);
+  const { disk } = drive.start();
+  const items = await disk.queryDirContent(drive.folder);
+  const [dirs, files] = [true, false].map(isDir => items.filter(item => item.isDir === isDir));
+  const [moved, deleted, locked] = [0, 1, 2].map(at => [dirs![at]!, files![at]!] as const);
+  await drive.user.ask('/vip', { method: 'POST', body: 'offer=member' });
+  const box = await new SafeBoxClient(drive.user).setUp('open sesame');
+  const there = ([dir, file]: typeof moved & {}) => ({
+    dir_list: [{ pdir_key: drive.folder, dir_key: dir.key }],
+    file_list: [{ pdir_key: drive.folder, file_id: file.key }],
+  });
+  const { DiskDirFileBatchMove, DiskDirFileBatchDeleteEx } = harbelOrdiskClient;
+  await drive.user.call(DiskDirFileBatchMove, {
+    ...there(moved!),
+    src_pdir_key: drive.folder,
+    dst_pdir_key: drive.user.main,
+    file_exist_option: 2,
+  });
+  await drive.user.call(DiskDirFileBatchDeleteEx, there(deleted!));
+  await box.moveIn([locked![1].key], [locked![0].key]);
+  expect(await disk.findUnreachable(items)).toEqual(locked);
 });
