@@ -28,7 +28,7 @@ else {
   test.skipIf(!TestNetwork.isPossible())(
     'the journeys of the network diagnosis, in a test network',
     async () => {
-      const { network, stop } = await TestNetwork.start({ line: '400mbit' });
+      const { network, stop } = await TestNetwork.start({ line: '150mbit' });
       onTestFinished(stop);
       const again = ['npx', 'vitest', 'run', fileURLToPath(import.meta.url)];
       const [command, ...args] = network.commandIn('home', again);
