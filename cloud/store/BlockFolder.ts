@@ -1,8 +1,17 @@
-import { closeSync, existsSync, mkdirSync, openSync, readdirSync, rmSync, statSync } from 'node:fs';
-import { open } from 'node:fs/promises';
+import {
+  closeSync,
+  existsSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  rmSync,
+  statSync,
+  writevSync,
+} from 'node:fs';
 import path from 'node:path';
 import type { Database, Statement } from 'better-sqlite3';
 import { BlockHashes } from './BlockHashes';
+import { letGo } from './letGo';
 import { sha1Of } from './sha1Of';
 
 const day = 24 * 60 * 60 * 1000;
@@ -22,15 +31,9 @@ interface Writer {
   isLate: boolean;
 }
 
-/** Who writes to one file. The system lets in one write at a time, and whoever waits for that keeps a core busy. */
-interface Writing {
-  writers: Set<Writer>;
-  last: Promise<unknown>;
-}
-
 /** Files that aren't whole yet, and which blocks of them are there. They stay for a day. */
 export class BlockFolder {
-  private readonly writing = new Map<string, Writing>();
+  private readonly writers = new Map<string, Set<Writer>>();
   private readonly looks = new Map<string, Promise<boolean>>();
   private readonly hashes = new BlockHashes();
   private readonly mark: Statement<[string, number]>;
@@ -63,27 +66,20 @@ export class BlockFolder {
     const end = Math.min(start + blocks.slice, blocks.size);
     // All blocks may be there already, or were given up.
     const writer: Writer = { isLate: this.looks.has(file) || !existsSync(this.pathTo(file)) };
-    const writing = this.writing.get(file) ?? { writers: new Set(), last: Promise.resolve() };
-    this.writing.set(file, writing);
-    writing.writers.add(writer);
+    const writers = this.writers.get(file) ?? new Set();
+    this.writers.set(file, writers.add(writer));
     if (!writer.isLate && blocks.size > blocks.slice) this.hashes.begin(this.pathTo(file), block);
-    const data = writer.isLate ? undefined : await open(this.pathTo(file), 'r+');
+    const data = writer.isLate ? undefined : openSync(this.pathTo(file), 'r+');
     try {
       let at = start;
       for await (const { parts, length } of gathered(bytes)) {
         if (at + length > end) return false;
-        if (data) {
-          const write = async () => {
-            if (writer.isLate) return;
-            const { bytesWritten } = await data.writev(parts, at);
-            // A disk that gets full takes what still fits, and says nothing.
-            if (bytesWritten < length) throw new Error('The disk has no room for the block');
-          };
-          const written = writing.last.then(write);
-          writing.last = written.catch(() => {});
-          await written;
-        }
+        // At once: that takes a fraction of the time that the next write would wait for word from another thread. A disk
+        // that gets full takes what still fits, and says nothing.
+        if (data !== undefined && !writer.isLate && writevSync(data, parts, at) < length)
+          throw new Error('The disk has no room for the block');
         at += length;
+        letGo(parts);
       }
       if (at !== end) return false;
       if (writer.isLate) return true;
@@ -91,9 +87,9 @@ export class BlockFolder {
       this.hashes.end(this.pathTo(file), block, blocks.slice);
       return true;
     } finally {
-      await data?.close();
-      writing.writers.delete(writer);
-      if (!writing.writers.size) this.writing.delete(file);
+      if (data !== undefined) closeSync(data);
+      writers.delete(writer);
+      if (!writers.size) this.writers.delete(file);
     }
   }
 
@@ -101,7 +97,7 @@ export class BlockFolder {
   isWhole(blocks: BlocksOf): Promise<boolean> {
     const file = nameOf(blocks);
     const look = async () => {
-      await this.stopWriters(file);
+      this.stopWriters(file);
       // A block that was too short has left its bytes.
       const whole = this.pathTo(file);
       if (statSync(whole, { throwIfNoEntry: false })?.size !== blocks.size) return false;
@@ -119,7 +115,7 @@ export class BlockFolder {
 
   drop(blocks: BlocksOf): void {
     const file = nameOf(blocks);
-    void this.stopWriters(file);
+    this.stopWriters(file);
     this.remove(file);
   }
 
@@ -138,11 +134,8 @@ export class BlockFolder {
     rmSync(this.pathTo(file), { recursive: true, force: true });
   }
 
-  /** Answers when nothing is written any more. */
-  private async stopWriters(file: string): Promise<void> {
-    const { writers = [], last } = this.writing.get(file) ?? {};
-    for (const writer of writers) writer.isLate = true;
-    await last;
+  private stopWriters(file: string): void {
+    for (const writer of this.writers.get(file) ?? []) writer.isLate = true;
   }
 
   private pathTo(file: string): string {
