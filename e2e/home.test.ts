@@ -1,5 +1,6 @@
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
@@ -151,6 +152,8 @@ test('recent files stay when they cannot be loaded again, and the reason stands 
   const list = page.locator('.files-recent-page');
   await list.getByText('今天', { exact: true }).waitFor();
   await cloud.control('PUT', 'faults', [{ match, retcode: 1020 }]);
+  // Refreshes that follow each other too soon are held back.
+  await wait(300);
   await page.page().keyboard.press('F5');
   await list.getByText('加载失败：文件/目录无效').waitFor();
   expect(await list.locator('[data-row-id]').count()).toBeGreaterThan(1);
