@@ -96,6 +96,10 @@ export async function showFiles(page: Frame): Promise<Frame> {
   return page;
 }
 
+/** The browser never answers for the end of a key whose beginning has closed the frame that had the focus. */
+export const pressKey = (page: Frame, key: string) =>
+  Promise.race([page.page().keyboard.press(key), wait(2000)]);
+
 /** The row of a file or folder, on whichever page lists it. */
 export const rowOf = (page: Frame, name: string): Locator =>
   page.locator('[data-row-id]:visible').filter({ has: page.getByText(name, { exact: true }) });

@@ -1,7 +1,7 @@
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
-import { type Client, demoAccount } from './client';
+import { type Client, demoAccount, pressKey } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -22,7 +22,7 @@ beforeAll(async () => {
 afterAll(() => machine?.stop());
 
 const press = async (...keys: string[]) => {
-  for (const key of keys) await page.page().keyboard.press(key);
+  for (const key of keys) await pressKey(page, key);
 };
 const type = (text: string) => page.page().keyboard.type(text);
 const hasFocus = (text: string) =>

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { type Client, demoAccount, dropFiles, rowOf, until } from './client';
+import { type Client, demoAccount, dropFiles, pressKey, rowOf, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
@@ -86,7 +86,7 @@ test('what nobody has asked for leaves the keys to a writer, and then comes one 
     await page.page().keyboard.press('Enter');
     expect(await notices.count()).toBe(1);
     const name = (await notices.getAttribute('aria-label'))!;
-    await page.page().keyboard.press('Escape');
+    await pressKey(page, 'Escape');
     await notices.and(page.getByLabel(name)).waitFor({ state: 'hidden' });
     return name;
   };

@@ -4,7 +4,7 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import { uploadFile } from '../cloud/client/uploadFile';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
-import { besideName, type Client, demoAccount, rowOf, until } from './client';
+import { besideName, type Client, demoAccount, pressKey, rowOf, until } from './client';
 import { isInstalled, Machine } from './machine';
 import { startBrowser } from './startBrowser';
 
@@ -29,8 +29,7 @@ beforeEach(() => cloud.control('PUT', 'faults', []));
 
 const nameOf = (name: string) => page.locator('.files-page [data-row-name]').getByText(name, { exact: true });
 const open = (name: string) => nameOf(name).click();
-/** The browser never answers for the end of a key whose beginning has closed the frame. */
-const press = (key: string) => Promise.race([page.page().keyboard.press(key), wait(2000)]);
+const press = (key: string) => pressKey(page, key);
 const layer = () => page.locator('.preview-layer');
 const picture = (name: string) => page.getByAltText(name, { exact: true });
 const documentPage = () => layer().frameLocator('iframe');
