@@ -52,6 +52,13 @@ const press = (name: string) => page.getByRole('button', { name, exact: true }).
 const top = () => page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
 const cards = () => page.locator('[data-row-id]:visible');
 
+/** Answers the file of this machine in which an application edits it. */
+async function openCopyOf(name: string): Promise<string> {
+  writeFileSync(opened, '');
+  await rowOf(page, name).dblclick(besideName);
+  return until(() => readFileSync(opened, 'utf8').trim());
+}
+
 async function search(name: string): Promise<void> {
   await press('全局搜索文件名');
   await page.getByPlaceholder('全局搜索文件名').fill(name);
@@ -173,8 +180,7 @@ test('a folder takes the last save of a document deep in it along, and no copy s
   await top().click();
   await page.page().keyboard.press('F5');
   for (const name of way) await rowOf(page, name).dblclick(besideName);
-  await rowOf(page, 'plan.txt').dblclick(besideName);
-  const copy = await until(() => readFileSync(opened, 'utf8').trim());
+  const copy = await openCopyOf('plan.txt');
   await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 2000 }]);
   await top().click();
   await moveIn(rowOf(page, '外'), () => writeFileSync(copy, 'the last save'));
@@ -190,9 +196,7 @@ test('of what another device has moved into the box no copy and no name stays he
   await uploadFile(cloud, { folder: inner, name: 'secret.txt', content: Buffer.from('secret') });
   await page.page().keyboard.press('F5');
   for (const name of ['别处', '中', '内']) await rowOf(page, name).dblclick(besideName);
-  writeFileSync(opened, '');
-  await rowOf(page, 'secret.txt').dblclick(besideName);
-  const copy = await until(() => readFileSync(opened, 'utf8').trim());
+  const copy = await openCopyOf('secret.txt');
   await search('别处');
   await box.moveIn([outer]);
   // The folder that was open there has gone.
@@ -207,9 +211,7 @@ test('of what another device has moved into the box no copy and no name stays he
 test('nor does a copy of what the open box lists', async () => {
   const { file_id } = await upload('diary.txt', Buffer.from('diary'));
   await rowOf(page, '日记').dblclick(besideName);
-  writeFileSync(opened, '');
-  await rowOf(page, 'diary.txt').dblclick(besideName);
-  const copy = await until(() => readFileSync(opened, 'utf8').trim());
+  const copy = await openCopyOf('diary.txt');
   await press('首页');
   await box.moveIn([file_id]);
   await press('保险箱');

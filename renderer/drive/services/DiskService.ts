@@ -14,6 +14,7 @@ import { DiskListLoader } from '../listing/DiskListLoader';
 import type { DiskLocalStore } from '../listing/DiskLocalStore';
 import { listWholeDir, pageSize } from '../listing/listWholeDir';
 import type { DirPage, DirPathEntry, DirSnapshot } from '../records';
+import { binPages } from './binPages';
 import { DiskMutator, type OnProgress, reasonOf } from './DiskMutator';
 import { type CloudFilePlace, findCloudFile, type TopFolders } from './findCloudFile';
 import { findUnreachable } from './findUnreachable';
@@ -316,12 +317,9 @@ export class DiskService {
 
   /** Whether one of these folders was deleted and can still be restored. */
   async isInBin(dirKeys: readonly string[]): Promise<boolean> {
-    for (let start = 0; ; ) {
-      const { items, hasMore } = await this.needs.api.listRecycle({ start, count: 500 });
-      if (items.some(({ key }) => dirKeys.includes(key))) return true;
-      if (!hasMore || !items.length) return false;
-      start += items.length;
-    }
+    for await (const binned of binPages(this.needs.api))
+      if (binned.some(({ key }) => dirKeys.includes(key))) return true;
+    return false;
   }
 
   async listDirPage(dirKey: string, cursor = '', count = pageSize, dirName?: string): Promise<DirPage> {

@@ -2,9 +2,9 @@ import type { PlacedItem } from '../../../common/nativeOpen';
 import type { DiskApi } from '../api/DiskApi';
 import { isGone } from '../api/isGone';
 import { batchesOf } from './batches';
+import { binPages } from './binPages';
 
 const linksAtOnce = 100;
-const binPage = 500;
 
 /** Those that lie nowhere in the drive, nor in its bin. Fails when that can't be told. */
 export async function findUnreachable<Item extends PlacedItem>(
@@ -21,12 +21,11 @@ export async function findUnreachable<Item extends PlacedItem>(
   for (const { key, isDir } of [...missing.values()]) {
     if (isDir && !(await isFolderGone(api, key))) missing.delete(key);
   }
+  if (!missing.size) return [];
   // Last, since a full bin has many pages, and most of what leaves a folder has only moved.
-  for (let start = 0, hasMore = true; hasMore && missing.size; ) {
-    const page = await api.listRecycle({ start, count: binPage });
-    for (const { key } of page.items) missing.delete(key);
-    start += page.items.length;
-    hasMore = page.hasMore && page.items.length > 0;
+  for await (const binned of binPages(api)) {
+    for (const { key } of binned) missing.delete(key);
+    if (!missing.size) break;
   }
   return [...missing.values()];
 }
