@@ -123,6 +123,7 @@ export class AppStorageDatabase {
 
   /** Begins with a new file: one whose rows were deleted could still be damaged. Some entries are in it from the start. */
   clearAll(isKept: (key: string) => boolean = () => false): void {
+    if (this.inMemory) this.comeBack();
     const keys = this.overview(noKey, 0).map(([key]) => key);
     const kept = keys.filter(isKept).map((key): [string, string] => [key, this.get(key)!]);
     const fresh = this.draft(kept);
@@ -158,6 +159,13 @@ export class AppStorageDatabase {
     }
     this.late.clear();
     return true;
+  }
+
+  /** What is to stay lies in the file that couldn't be opened. What lives in memory ends with this run anyway. */
+  private comeBack(): void {
+    const file = this.openFile();
+    if (file.inMemory) throw new Error('The file still can’t be opened');
+    this.backend = file;
   }
 
   private openFile(): StorageBackend {

@@ -181,16 +181,27 @@ test.each(['{"theme": "da', '["a list"]'])('a damaged settings file (%s) is set 
   expect(aside.map(name => readFileSync(path.join(folder, name), 'utf8'))).toEqual([text]);
 });
 
-test.each(['SQLITE_FULL', 'SQLITE_CANTOPEN'])('storage: %s costs no entries', code => {
+test.each(['SQLITE_FULL', 'SQLITE_CANTOPEN'])('storage: %s costs no entries, nor does a reset then', code => {
   const file = AppStorageDatabase.defaultPath(newFolder());
   const before = new AppStorageDatabase(file);
-  before.set('tasks', 'mine');
+  before.writeBatch([
+    ['note', 'mine'],
+    ['theme', 'dark'],
+  ]);
   before.close();
-  const meanwhile = new AppStorageDatabase(file, undefined, () => {
-    throw Object.assign(new Error('not now'), { code });
+  let hasPassed = false;
+  const meanwhile = new AppStorageDatabase(file, undefined, path => {
+    if (path === file && !hasPassed) throw Object.assign(new Error('not now'), { code });
+    return new Database(path);
   });
+  const inFile = () => ['note', 'theme'].map(key => new AppStorageDatabase(file).get(key));
+  const reset = () => meanwhile.clearAll(key => key === 'note');
   expect(meanwhile.inMemory).toBe(true);
-  expect(new AppStorageDatabase(file).get('tasks')).toBe('mine');
+  expect(reset).toThrow();
+  expect(inFile()).toEqual(['mine', 'dark']);
+  hasPassed = true;
+  reset();
+  expect(inFile()).toEqual(['mine', undefined]);
 });
 
 test('storage: what found the disk full counts at once, and is written with a later change', () => {
