@@ -127,3 +127,9 @@ test('a start removes what the last run has left', () => {
   copies.removeAll();
   expect(left()).toEqual([]);
 });
+
+test('a folder that can’t be read keeps nobody from starting', () => {
+  const { copies } = start();
+  writeFileSync(path.join(userData, 'safeOpen'), 'no folder');
+  copies.removeAll();
+});

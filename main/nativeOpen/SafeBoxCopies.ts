@@ -70,10 +70,7 @@ export class SafeBoxCopies {
   /** Also what an earlier run has left. */
   removeAll(): void {
     for (const fileId of [...this.copies.keys()]) this.remove(fileId);
-    const { folder } = this.needs;
-    if (!existsSync(folder)) return;
-    for (const name of readdirSync(folder)) removeFolder(path.join(folder, name));
-    removeFolder(folder);
+    removeFolder(this.needs.folder);
   }
 
   /** The page alone knows that the box is open. */
@@ -138,6 +135,9 @@ function removeFolder(folder: string): void {
   if (!existsSync(folder)) return;
   try {
     chmodSync(folder, 0o700);
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      if (entry.isDirectory()) removeFolder(path.join(folder, entry.name));
+    }
     rmSync(folder, { recursive: true, force: true });
   } catch (error) {
     log.warn(`[safe-open] a copy could not be removed: ${(error as NodeJS.ErrnoException).code}`);
