@@ -38,14 +38,28 @@ function publish(db: DiskDatabase, dirKey: string, listing: DiskItem[], page = 1
   return db.publishSnapshot(token, page);
 }
 
-test('the name of an item that has left is soon nowhere on the disk', async () => {
+const diary = item(1, { name: 'diary.txt' });
+
+test.each<[when: string, write: (db: DiskDatabase) => void, forget: (db: DiskDatabase) => void]>([
+  [
+    'an item has left its folder',
+    db => db.upsertItems('docs', [diary]),
+    db => db.deleteItems('docs', [diary.key]),
+  ],
+  ['the account has ended', db => db.upsertItems('docs', [diary]), db => db.resetDiskCache()],
+  [
+    'the albums are forgotten',
+    db => writeAlbumSnapshot(db.getRawDb(), '7', 'all', { photos: [diary] }),
+    db => deleteAlbumSnapshot(db.getRawDb(), '7'),
+  ],
+])('soon after %s, the names are nowhere on the disk', async (_when, write, forget) => {
   const { db, file } = database();
   const folder = path.dirname(file);
   const holders = () =>
-    readdirSync(folder).filter(name => readFileSync(path.join(folder, name)).includes('diary.txt'));
-  db.upsertItems('docs', [item(1, { name: 'diary.txt' })]);
-  expect(holders()).not.toEqual([]);
-  db.deleteItems('docs', ['k1']);
+    readdirSync(folder).filter(name => readFileSync(path.join(folder, name)).includes(diary.name));
+  write(db);
+  await expect.poll(holders).toEqual(['disk.db']);
+  forget(db);
   await expect.poll(holders).toEqual([]);
 });
 

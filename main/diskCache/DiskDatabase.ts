@@ -329,12 +329,15 @@ export class DiskDatabase {
         `DELETE FROM dir_versions; DELETE FROM sync_queue; DELETE FROM disk_cache_heads; DELETE FROM disk_cache_retired`,
       );
     })();
+    this.log.grows();
     for (const token of [...this.pendingSnapshots.keys()]) this.forgetSnapshot(token);
     this.dirRevisions = new Map();
     this.initialRevision = ++this.revisionSequence;
   }
 
+  /** For those who have tables of their own in it, and may write there. */
   getRawDb(): Database {
+    this.log.grows();
     return this.db;
   }
 }
