@@ -39,6 +39,7 @@ export function registerStorageHandlers(needs: StorageHandlerNeeds): void {
       return otherwise;
     }
   };
+  /** Also of what found the disk full: it counts at once. */
   const tellOthers = (writer: ShellPage, key: string) => {
     for (const page of shell.app.pages()) {
       if (page !== writer) registry.push(page, channels.storage.changed, { key });
@@ -67,16 +68,14 @@ export function registerStorageHandlers(needs: StorageHandlerNeeds): void {
     attempt(`set 失败: ${key}`, undefined, () => {
       transferLists.observeTransferListValue(key, value);
       appStorage.database?.set(key, value);
-      tellOthers(page, key);
     });
+    tellOthers(page, key);
   });
 
   registry.listen(channels.storage.remove, (page, key) => {
     if (!isValidKey(key) || recovery.ignoresWrite(page, key)) return;
-    attempt(`remove 失败: ${key}`, undefined, () => {
-      appStorage.database?.remove(key);
-      tellOthers(page, key);
-    });
+    attempt(`remove 失败: ${key}`, undefined, () => appStorage.database?.remove(key));
+    tellOthers(page, key);
   });
 
   registry.answerSync(channels.storage.isKept, (_page, beginning) =>

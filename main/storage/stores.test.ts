@@ -3,14 +3,19 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import Database from 'better-sqlite3';
 import { expect, test } from 'vitest';
+import { channels } from '../../bridge/channels';
 import { defaultTransfer, noProxy } from '../../common/settings';
+import type { StorageChange } from '../../common/storageRecords';
+import type { ShellPage } from '../../shell/types';
 import { CredentialStore } from '../account/CredentialStore';
 import { DeviceIdStore } from '../account/DeviceIdStore';
 import { MachineIdentity } from '../account/MachineIdentity';
 import { MachineSeal } from '../account/MachineSeal';
+import { BridgeRegistry } from '../bridge/registry';
 import { SettingsStore } from '../settings/SettingsStore';
 import { AppStorageDatabase } from './AppStorageDatabase';
 import { removeOldDrafts } from './prepareUserData';
+import { registerStorageHandlers } from './storageHandlers';
 import { draftOf } from './writeFileWhole';
 
 const newFolder = () => mkdtempSync(path.join(tmpdir(), 'host-stores-'));
@@ -220,6 +225,27 @@ test('storage: what found the disk full counts at once, and is written with a la
   store.close();
   const later = new AppStorageDatabase(file);
   expect(['tasks', 'old', 'small'].map(key => later.get(key))).toEqual([long, undefined, 'news']);
+});
+
+test('storage: other pages hear, too, of a change that found the disk full', () => {
+  let disk!: Database.Database;
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  const database = new AppStorageDatabase(file, undefined, path => (disk = new Database(path)));
+  disk.pragma('max_page_count = 1');
+  const registry = new BridgeRegistry();
+  const heard: unknown[] = [];
+  const writer = {} as ShellPage;
+  const other = { push: (_channel: string, { key }: StorageChange) => heard.push(key) };
+  registerStorageHandlers({
+    shell: { app: { pages: () => [writer, other] } },
+    registry,
+    appStorage: { database },
+    recovery: { ignoresWrite: () => false },
+    editStorage: { transferLists: { observeTransferListValue: () => {} } },
+  } as never);
+  registry.send(writer, channels.storage.set, [{ key: 'long', value: 'x'.repeat(100_000) }]);
+  registry.send(writer, channels.storage.remove, ['long']);
+  expect(heard).toEqual(['long', 'long']);
 });
 
 test('storage: a reset that finds no room for what is to stay loses none of it', () => {
