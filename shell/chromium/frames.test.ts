@@ -5,6 +5,7 @@ import { Frames } from './frames';
 import { FetchDispatcher } from './network/fetch';
 import type { FramePage } from './page';
 import type { Target } from './target';
+import { BrowserWindow } from './window';
 
 async function openWindow(onTestFinished: (end: () => Promise<void>) => void, address: string) {
   const browser = await TestBrowser.start();
@@ -44,4 +45,14 @@ test('the pages in a closed window are let go with it', async ({ onTestFinished 
   await target.browser.send('Target.closeTarget', { targetId: target.id });
   await closed;
   expect(frames.pageOf(view)).toBeUndefined();
+});
+
+test('a window that can’t be made as it shall be seen doesn’t stay', async ({ onTestFinished }) => {
+  const { frames, target } = await openWindow(onTestFinished, 'data:text/html,window');
+  const closed = new Promise<void>(resolve => target.session.detached.on(() => resolve()));
+  const open = async () => ({ target, native: Promise.reject(new Error('No display')) });
+  const engine = { opener: { promise: { open } }, frames: { promise: frames } };
+  const size = { width: 800, height: 600, title: 'Test', background: '#ffffff' };
+  new BrowserWindow({ ...size, content: 'frame' }, { engine, log: { error() {} } } as never);
+  await closed;
 });
