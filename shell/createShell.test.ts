@@ -1,6 +1,7 @@
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { connect } from 'node:net';
+import { createServer } from 'node:http';
+import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
@@ -221,6 +222,23 @@ test('what a window showed comes back when the process of its pages dies', async
   killPageProcesses();
   await back;
   expect(await view.page.evaluate('location.hash + typeof host')).toBe('#/placeobject');
+});
+
+test('what a window has yet to show comes, too, when the process of its pages dies', async ({
+  onTestFinished,
+}) => {
+  await started;
+  const server = createServer().listen(0, '127.0.0.1');
+  onTestFinished(() => void server.close().closeAllConnections());
+  await once(server, 'listening');
+  const { page } = shell.windows
+    .create({ ...size, content: 'frame' })
+    .addView({ content: 'own', place: 'top' });
+  page.load(`http://127.0.0.1:${(server.address() as AddressInfo).port}/slow`);
+  await once(server, 'request');
+  server.on('request', (_request, response) => response.end('here'));
+  killPageProcesses();
+  await expect.poll(() => page.url).toMatch('/slow');
 });
 
 test('a missing first page is told with its reason, and the view shows another', async () => {

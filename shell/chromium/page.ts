@@ -61,6 +61,8 @@ export class FramePage implements ShellPage {
   private deliveries?: Deliveries;
   private loader = '';
   private lastLoad = 0;
+  /** Its document may not be there yet. */
+  private lastWanted = '';
   /** The frame was made with the document that it shall show. */
   private isBeginning = false;
   private frameRate = 60;
@@ -116,7 +118,7 @@ export class FramePage implements ShellPage {
   /** Shows the same address in another frame, as soon as there is one. */
   moveToNextFrame(): void {
     this.frameId = new Deferred();
-    const { url } = this;
+    const url = this.url || this.lastWanted;
     this.url = '';
     this.load(url);
   }
@@ -159,6 +161,7 @@ export class FramePage implements ShellPage {
 
   load(url: string): void {
     const turn = ++this.lastLoad;
+    this.lastWanted = url;
     void this.navigate(url).then(error => {
       if (!error || this.destroyed || turn !== this.lastLoad) return;
       this.loadFailed.emit({ code: codeOfNetError(error), description: error.replace('net::', ''), url });
