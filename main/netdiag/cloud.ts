@@ -122,12 +122,7 @@ export class LeftInBinError extends Error {}
 /** Of folders and of files; a request takes 100 in all. */
 const mostAtOnce = 50;
 
-/** For good, also what an earlier removal has left in the recycle bin. */
-export async function removeFromCloud(
-  webapp: Webapp,
-  dirs: readonly CloudDir[],
-  files: BatchDeleteRequest['file_list'],
-): Promise<void> {
+function* inParts(dirs: readonly CloudDir[], files: BatchDeleteRequest['file_list']) {
   for (let start = 0; start < Math.max(dirs.length, files.length); start += mostAtOnce) {
     const end = start + mostAtOnce;
     const dir_list = dirs.slice(start, end).map(({ ppdirKey, pdirKey, dirKey, name }) => ({
@@ -136,18 +131,30 @@ export async function removeFromCloud(
       dir_key: dirKey,
       dir_name: name,
     }));
-    const file_list = files.slice(start, end);
-    const remove = () => webapp(drive.DiskDirFileBatchDeleteEx, { dir_list, file_list });
+    yield { dir_list, file_list: files.slice(start, end) };
+  }
+}
+
+/** Into the recycle bin. */
+export async function removeFromCloud(webapp: Webapp, ...what: Parameters<typeof inParts>): Promise<void> {
+  for (const part of inParts(...what)) {
+    const remove = () => webapp(drive.DiskDirFileBatchDeleteEx, part);
     // When only the answer got lost, the second time finds nothing to do.
     await remove().catch(remove);
-    try {
+  }
+}
+
+/** What doesn't lie there stays. */
+export async function clearFromBin(webapp: Webapp, ...what: Parameters<typeof inParts>): Promise<void> {
+  try {
+    for (const { dir_list, file_list } of inParts(...what)) {
       await webapp(drive.DiskRecycleDirFileClear, {
         dir_list: dir_list.map(({ dir_key }) => ({ dir_key })),
         file_list: file_list.map(({ file_id }) => ({ file_id })),
       });
-    } catch (error) {
-      throw new LeftInBinError(errorText(error));
     }
+  } catch (error) {
+    throw new LeftInBinError(errorText(error));
   }
 }
 

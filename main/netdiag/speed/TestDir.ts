@@ -2,6 +2,7 @@ import { localDate, localTime } from '../../../common/localTime';
 import type { CleanupResult } from '../../../common/netDiag';
 import {
   type CloudDir,
+  clearFromBin,
   createCloudDir,
   LeftInBinError,
   listCloudDir,
@@ -93,7 +94,9 @@ export class TestDir {
     const { dirs, files, hasOthers } = await findTestData(needs.webapp, dir);
     trace.removed = [...(trace.removed ?? []), ...dirs];
     needs.traces.put(trace);
-    await removeFromCloud(needs.webapp, trace.removed, files);
+    // Without those of an earlier removal: it may have failed, and somebody uses them by now.
+    await removeFromCloud(needs.webapp, dirs, files);
+    await clearFromBin(needs.webapp, trace.removed, files);
     trace.removed = [];
     return !hasOthers;
   }
