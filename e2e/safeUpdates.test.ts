@@ -325,6 +325,20 @@ test.skipIf(!hasSmallDisk)('also on a full disk people hear whether there is a n
   }
 });
 
+test.skipIf(!hasSmallDisk)('a mandatory update that is ready is installed on a full disk, too', async () => {
+  const { size } = await desk.offer(97, { mandatory: true });
+  const disk = new SmallDisk(desk.userData, `${Math.ceil(size / 1024) * 2}k`);
+  try {
+    expect(await desk.start('manual').ended).toBe(0);
+    disk.fill();
+    const client = desk.start('', { TRIAL_ANSWER: 'restart' });
+    await client.prints(/1\.0\.0\.97 rests/);
+    await client.kill();
+  } finally {
+    disk.unmount();
+  }
+});
+
 test.skipIf(!hasSmallDisk)('a disk that fills up on the way costs the package and nothing else', async () => {
   const { size } = await desk.offer(101, { behaviour: randomBytes(300_000).toString('hex') });
   const disk = new SmallDisk(desk.userData, `${Math.ceil(size / 1024) * 2}k`);

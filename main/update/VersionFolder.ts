@@ -14,8 +14,9 @@ export interface MandatoryUpdateRecord {
 
 /** What the client remembers of updates: the last policy, and an update that it can't go on without. */
 export class VersionFolder {
-  /** Counts also when it found no room on the disk. */
+  // What was written counts also when it found no room on the disk.
   private heard?: PolicyCacheRecord;
+  private mandatory?: MandatoryUpdateRecord | null;
 
   constructor(private readonly needs: { userData: string; version: string }) {}
 
@@ -42,6 +43,7 @@ export class VersionFolder {
   }
 
   readMandatoryRecord(): MandatoryUpdateRecord | null {
+    if (this.mandatory !== undefined) return this.mandatory;
     try {
       const record = JSON.parse(readFileSync(this.file('mandatory.json'), 'utf8'));
       return typeof Object(record).sourceVersion === 'string' ? record : null;
@@ -52,8 +54,13 @@ export class VersionFolder {
 
   /** Without a target there is nothing to wait for any more. */
   writeMandatoryRecord(targetVersion?: string): void {
-    const record = targetVersion === undefined ? null : { sourceVersion: this.needs.version, targetVersion };
-    writeFileWhole(this.file('mandatory.json'), JSON.stringify(record));
+    this.mandatory =
+      targetVersion === undefined ? null : { sourceVersion: this.needs.version, targetVersion };
+    try {
+      writeFileWhole(this.file('mandatory.json'), JSON.stringify(this.mandatory));
+    } catch (error) {
+      log.warn('[versionPolicyStore] 强更记录无法写入:', error);
+    }
   }
 
   isMandatoryUpdatePending(): boolean {
