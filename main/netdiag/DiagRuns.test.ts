@@ -28,7 +28,10 @@ test('there is one run at a time, whoever joins hears all of it, and the next ac
   const next = start('next');
   await Promise.resolve();
   expect(ends).toHaveLength(1);
+  // Whoever stops it now has to wait until there is something to stop.
+  const begun = runs.begun().then(() => ends.length);
   ends[0]!();
+  expect(await begun).toBe(2);
   expect(await Promise.all([first, same])).toEqual(['first', 'first']);
   await expect.poll(() => heard).toEqual(['next begins', '5 KB/s']);
   ends[1]!();

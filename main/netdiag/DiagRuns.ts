@@ -4,6 +4,8 @@ import type { NetDiagRun } from '../../common/netDiag';
 export type TellWindow = (push: () => void, isPassing?: boolean) => void;
 
 interface Run extends NetDiagRun {
+  /** The one before it has cleared up. */
+  turn: Promise<unknown>;
   report: Promise<unknown>;
   told: (() => void)[];
   /** It still clears up after an account that has gone. */
@@ -37,15 +39,20 @@ export class DiagRuns {
       if (!isPassing) run.told.push(push);
       push();
     };
-    const report = Promise.resolve(before?.report)
-      .catch(() => {})
+    const turn = Promise.resolve(before?.report).catch(() => {});
+    const report = turn
       .then(() => work(tell))
       .finally(() => {
         if (this.current === run) this.current = undefined;
       });
-    const run: Run = { kind, includeFolder, report, told: [], isOver: false };
+    const run: Run = { kind, includeFolder, turn, report, told: [], isOver: false };
     this.current = run;
     return report;
+  }
+
+  /** Answers when the work of the newest run has begun. Before, there is nothing to stop. */
+  async begun(): Promise<void> {
+    await this.current?.turn;
   }
 
   /** The speed tests of the account have been stopped. Nobody else shares them. */

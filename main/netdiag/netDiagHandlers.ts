@@ -65,7 +65,16 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
       return report;
     });
 
-  needs.account.ended.on(() => runs.endAccount());
+  /** Also one that still waits for its turn. */
+  const stopTest = async () => {
+    await runs.begun();
+    await speedTests.stopAll();
+  };
+
+  needs.account.ended.on(() => {
+    runs.endAccount();
+    void stopTest();
+  });
   void speedTests.removeLeftovers();
   needs.account.began.on(() => void speedTests.removeLeftovers());
 
@@ -111,8 +120,8 @@ export function registerNetDiagHandlers(needs: NetDiagNeeds): void {
   );
   registry.handle(netdiag.running, () => runs.running);
   // Their results so far come as usual.
-  registry.handle(netdiag.cancelUpload, () => void speedTests.stopAll());
-  registry.handle(netdiag.cancelDownload, () => void speedTests.stopAll());
+  registry.handle(netdiag.cancelUpload, () => void stopTest());
+  registry.handle(netdiag.cancelDownload, () => void stopTest());
   registry.handle(netdiag.shareReport, (_page, reports) =>
     reportSharing.share(Object(reports), logOf('connectivity')),
   );
