@@ -12,6 +12,7 @@ const words: [RegExp, string][] = [
   [/CERT_AUTHORITY|SELF_SIGNED|UNABLE_TO_(GET_ISSUER|VERIFY)/, '证书颁发者不受信任'],
   [/RESET|hang up|EPIPE|ABORTED|_CLOSED|EMPTY_RESPONSE|NETWORK_CHANGED|socket disconnected/, '连接中断'],
   [/SSL|EPROTO/, '加密握手失败'],
+  [/ENOSPC|EDQUOT/, '磁盘空间不足'],
 ];
 
 export function errorText(error: unknown): string {

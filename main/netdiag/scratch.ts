@@ -26,8 +26,7 @@ export const scratchFiles = {
       }
     } catch (error) {
       if (signal.aborted) throw error;
-      const isFull = (error as NodeJS.ErrnoException).code === 'ENOSPC';
-      throw new Error(`写入测试文件失败：${isFull ? '磁盘空间不足' : errorText(error)}`);
+      throw new Error(`写入测试文件失败：${errorText(error)}`);
     } finally {
       await handle.close();
     }

@@ -1,10 +1,11 @@
 import { mkdtempSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { createFolder } from '../../../cloud/client/createFolder';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelOrdiskClient as drive } from '../../../common/wire/harbelOrdiskClient';
+import { hasSmallDisk, SmallDisk } from '../../../e2e/SmallDisk';
 import type { Webapp } from '../cloud';
 import { TestDir } from './TestDir';
 import { TestTraces } from './TestTraces';
@@ -18,7 +19,8 @@ afterAll(() => cloud.stop());
 /** The folder of a test that nobody has made yet, in an empty drive. */
 async function plannedDir() {
   const user = await cloud.user();
-  const traces = new TestTraces(mkdtempSync(path.join(tmpdir(), 'test-dir-')), 'me');
+  const userData = mkdtempSync(path.join(tmpdir(), 'test-dir-'));
+  const traces = new TestTraces(userData, 'me');
   const line = { breaksAt: '' };
   const webapp: Webapp = async (command, data) => {
     if (command.name === line.breaksAt) throw new Error('The line is broken');
@@ -28,7 +30,7 @@ async function plannedDir() {
   const dir = TestDir.plan({ webapp, traces }, parent, '上传测速', 0);
   const dirsIn = async (dir_key: string) =>
     (await user.call(drive.DiskDirFileInfoList, { dir_key, load_type: 1 })).DirItem_items;
-  return { user, line, dir, dirsIn, leftBehind: () => TestDir.leftBehind({ webapp, traces }) };
+  return { user, userData, line, dir, dirsIn, leftBehind: () => TestDir.leftBehind({ webapp, traces }) };
 }
 
 test.each([drive.DiskDirFileBatchDeleteEx, drive.DiskRecycleDirFileClear])(
@@ -48,3 +50,18 @@ test.each([drive.DiskDirFileBatchDeleteEx, drive.DiskRecycleDirFileClear])(
     expect(await dirsIn(dirKey)).toMatchObject([{ dir_name: 'mine' }]);
   },
 );
+
+test.skipIf(!hasSmallDisk)('a full disk keeps nothing in the drive, and nobody from saying so', async () => {
+  const { user, userData, dir, dirsIn } = await plannedDir();
+  const disk = new SmallDisk(userData, '64k');
+  onTestFinished(() => disk.unmount());
+  disk.fill();
+  await expect(dir.makeScratch()).rejects.toThrow('ENOSPC');
+  expect(await dir.remove()).toBeUndefined();
+
+  disk.makeRoom();
+  await dir.make();
+  disk.fill();
+  expect(await dir.remove()).toMatchObject({ ok: true });
+  expect(await dirsIn(user.main)).toEqual([]);
+});

@@ -78,7 +78,7 @@ export class TestDir {
     try {
       const dir = trace.made ?? (this.isWanted ? await this.find() : undefined);
       const isGone = !dir || (await this.removeData(dir));
-      if (await scratchRemoval) needs.traces.drop(trace);
+      if (await scratchRemoval) this.tryToNote(() => needs.traces.drop(trace));
       if (!isGone) return { ok: false, message: `云端测试目录「${this.name}」中有其他文件，已保留该目录` };
       return dir && { ok: true, message: `已删除云端测试目录「${this.name}」并从回收站彻底删除` };
     } catch (error) {
@@ -93,12 +93,19 @@ export class TestDir {
     const { trace, needs } = this;
     const { dirs, files, hasOthers } = await findTestData(needs.webapp, dir);
     trace.removed = [...(trace.removed ?? []), ...dirs];
-    needs.traces.put(trace);
+    this.tryToNote(() => needs.traces.put(trace));
     // Without those of an earlier removal: it may have failed, and somebody uses them by now.
     await removeFromCloud(needs.webapp, dirs, files);
     await clearFromBin(needs.webapp, trace.removed, files);
     trace.removed = [];
     return !hasOthers;
+  }
+
+  /** On a full disk what has been made must still go. */
+  private tryToNote(note: () => void): void {
+    try {
+      note();
+    } catch {} // then the next start looks for it once more
   }
 
   private async find(): Promise<CloudDir | undefined> {
