@@ -304,6 +304,18 @@ test('who has seen a mandatory update fail hears of it before its window comes b
   await client.prints(/96 window[\s\S]*109 begins\n[\s\S]*96 box 更新失败，请稍后重试[\s\S]*96 window/);
 });
 
+test('a version that is ready can be installed, too, when it has become mandatory and that fails', async () => {
+  await desk.offer(97);
+  const match = { path: '/update-service/' };
+  await desk.client.control('PUT', 'faults', [
+    { match, times: 1, fields: {} },
+    { match, times: 1, fields: { forceUpdate: true } },
+    { match, times: 1, drop: true },
+  ]);
+  const client = desk.start('check download check install');
+  await client.prints(/"hasUpdate":true[\s\S]*"failed":true[\s\S]*1\.0\.0\.97 rests/);
+});
+
 test('a mandatory update whose feed has another version is refused', async () => {
   await desk.offer(100, { mandatory: true });
   await desk.pack(97);

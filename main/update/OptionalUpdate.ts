@@ -72,11 +72,6 @@ export class OptionalUpdate {
     await this.verification;
   }
 
-  /** A mandatory update comes instead: what was ready before can't be installed any more. */
-  giveWay(): void {
-    this.state = { status: 'idle', info: null };
-  }
-
   quitAndInstall(): void {
     const { status, info } = this.state;
     if (status !== 'ready-to-install') throw new HostFailure('update/unchecked');

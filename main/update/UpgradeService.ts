@@ -85,7 +85,6 @@ export class UpgradeService {
           await this.tellAnswer('forAdministrator');
         return;
       }
-      optionalUpdate.giveWay();
       await mandatory.startMandatoryUpdate(decision);
       return;
     }
@@ -129,7 +128,7 @@ export class UpgradeService {
     clearTimeout(this.timer);
     const answer = await this.checkUpdate('check');
     this.asked = undefined;
-    if (!this.needs.optionalUpdate.isReady) this.scheduleUpdateCheck(nextCheckDelay());
+    if (answer === 'failed' || !this.needs.optionalUpdate.isReady) this.scheduleUpdateCheck(nextCheckDelay());
     if (answer !== 'found') await this.tellAnswer(answer);
   }
 
