@@ -138,7 +138,7 @@ export const channels = {
      * when it has taken them away.
      */
     nativeHandOver: request<[pasteDir: string, isWhole: boolean], boolean>(),
-    /** File managers have had time to copy what they were given; some of it has moved into the safe box. */
+    /** Some of what file managers were given has moved into the safe box. */
     forgetPasted: send(),
     onClipboardChanged: push(),
   },

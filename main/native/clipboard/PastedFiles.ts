@@ -6,6 +6,8 @@ import path from 'node:path';
 const patienceMs = 15_000;
 /** The page gives up by itself, unless it is gone or stuck. */
 const pageDelayMs = 3000;
+/** What has come in so little time is by then on the slowest stick. */
+const copyingMs = 5 * 60_000;
 
 interface Paste {
   /** Has a page fill the folder. */
@@ -20,8 +22,8 @@ interface Paste {
  */
 export class PastedFiles {
   private readonly waiting = new Map<string, { answer(isWhole: boolean): void; onTaken?(): void }>();
-  /** Folders whose files nobody moves away. */
-  private readonly copies = new Set<string>();
+  /** Folders whose files nobody moves away, and when they were filled. */
+  private readonly copies = new Map<string, number>();
   private readonly isReady: Promise<unknown>;
 
   constructor(private readonly folder: string) {
@@ -43,16 +45,18 @@ export class PastedFiles {
     });
     clearTimeout(limit);
     this.waiting.delete(folder);
-    if (!onTaken) this.copies.add(folder);
+    if (!onTaken) this.copies.set(folder, performance.now());
     return isWhole ? (await readdir(folder)).map(name => path.join(folder, name)) : [];
   }
 
-  /** Some of them may be private now. */
-  async dropCopies(): Promise<void> {
-    const folders = [...this.copies];
+  /** Some of them may be private now. File managers may still be copying the last ones. */
+  dropCopies(): void {
+    for (const [folder, since] of this.copies) {
+      // What can't be removed goes at the next start.
+      const drop = () => void rm(folder, { recursive: true, force: true }).catch(() => {});
+      setTimeout(drop, Math.max(0, since + copyingMs - performance.now())).unref();
+    }
     this.copies.clear();
-    // What can't be removed goes at the next start.
-    await Promise.all(folders.map(folder => rm(folder, { recursive: true, force: true }).catch(() => {})));
   }
 
   /** No page fills the folders any more for which file managers wait. */

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { OfferedFiles } from './ClipboardMonitor';
 import { ClipboardNativeService } from './ClipboardNativeService';
 import { writeCommand, writeFilePaths, writeScript } from './filePaths';
@@ -79,7 +79,7 @@ test('a file manager gets an answer also when nothing can be fetched for it', as
   expect(await offer.mock.lastCall![0].fetch()).toEqual([]);
 });
 
-test('copies for a file manager are gone when something private may be among them, what it moves away stays', async () => {
+test('copies that may be private go as soon as a file manager has had time for them, what it moves away stays', async () => {
   const { folder, native } = desktop();
   const offer = vi.fn<(files: OfferedFiles) => void>();
   const pastedFiles = new PastedFiles(path.join(folder, 'handed'));
@@ -101,8 +101,14 @@ test('copies for a file manager are gone when something private may be among the
     () => {},
   );
   const cut = await pasted();
-  await pastedFiles.dropCopies();
-  expect([copied, cut].map(file => existsSync(file))).toEqual([false, true]);
+  const left = () => [copied, cut].map(file => existsSync(file));
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  pastedFiles.dropCopies();
+  vi.advanceTimersByTime(4 * 60_000);
+  expect(left()).toEqual([true, true]);
+  vi.advanceTimersByTime(60_000);
+  await expect.poll(left).toEqual([false, true]);
 });
 
 test('no path can end the text that it stands in', () => {

@@ -63,7 +63,7 @@ export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerN
   registry.handle(clipboard.nativeHandOver, async (_page, folder, isWhole) =>
     (await native()).handOver(text(folder), isWhole === true),
   );
-  registry.listen(clipboard.forgetPasted, () => void pastedFiles.dropCopies());
+  registry.listen(clipboard.forgetPasted, () => pastedFiles.dropCopies());
   registry.handle(clipboard.nativePaste, async () => (await native()).paste());
   registry.handle(clipboard.nativeCanPaste, async () => (await native()).canPaste());
   registry.handle(clipboard.nativeGetPasteValue, async () => (await native()).getPasteValue());
