@@ -2,7 +2,7 @@ import { createHash, randomBytes } from 'node:crypto';
 import { closeSync, mkdtempSync, openSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { HashThreads } from './HashThreads';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'hash-'));
@@ -54,4 +54,34 @@ test('small files end while any number of big ones is being hashed, and these ca
 test('a file that cannot be read says why', async () => {
   await expect(threads.hashFile(path.join(folder, 'none'))).rejects.toMatchObject({ code: 'ENOENT' });
   await expect(threads.hashFile(folder)).rejects.toThrow('Not a regular file');
+});
+
+test('files that never answer hold up no others', async () => {
+  const thread = `
+    const fs = require('node:fs');
+    const { openSync } = fs;
+    fs.openSync = (file, ...more) => {
+      if (file.endsWith('away')) Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0);
+      return openSync(file, ...more);
+    };
+    require('node:module').syncBuiltinESMExports();
+    import('${process.env.BUILT_THREADS}/hashWorker.js');`;
+  writeFileSync(path.join(folder, 'hashWorker.js'), thread);
+  const away = path.join(folder, 'away');
+  writeFileSync(away, 'where?');
+  const { file, bytes } = fileOf(5);
+  vi.stubEnv('BUILT_THREADS', folder);
+  const threads = new HashThreads();
+  try {
+    void threads.hashFile(away).catch(() => {});
+    void threads.read(away, 6).catch(() => {});
+    expect(await Promise.all([threads.read(file, 5), threads.readBack(file)])).toMatchObject([
+      { size: 5 },
+      { sha1: sha1(bytes) },
+    ]);
+    for (let again = 0; again < 10; again++) expect(await threads.hashFile(file)).toMatchObject({ size: 5 });
+  } finally {
+    vi.unstubAllEnvs();
+    await threads.end();
+  }
 });

@@ -1,7 +1,7 @@
 import type { Worker } from 'node:worker_threads';
 import { Batch } from '../Batch';
 import { startThread } from '../startThread';
-import type { FileContent, FileVersion, HashOrder, HashReport, ReadFile } from './messages';
+import type { FileClock, FileContent, FileVersion, HashOrder, HashReport, ReadFile } from './messages';
 
 export interface HashOptions {
   /** Where the SHA-1 so far is wanted, too; only at the end when absent. */
@@ -32,9 +32,14 @@ interface Thread {
   worker: Worker;
   orders: Batch<HashOrder>;
   runs: Map<number, (report: HashReport) => void>;
+  clock: FileClock;
 }
 
 const threadCount = 4;
+/** With those that a file holds. */
+const mostThreads = 16;
+/** From then on others don't wait for the thread. */
+const heldAfterMs = 2000;
 
 /** Hashes any number of files at once: all begin at once, and those of a thread take turns. */
 export class HashThreads {
@@ -88,13 +93,13 @@ export class HashThreads {
 
   /** For small files. Answers nothing for what isn't one, or is being changed. */
   async readBack(file: string): Promise<FileContent | undefined> {
-    const report = await this.ask(id => ({ id, readBack: file }));
+    const report = await this.ask({ id: ++this.lastId, readBack: file });
     return report.state === 'readBack' ? report.content : undefined;
   }
 
   /** A small file as a whole, if it has this size. */
   async read(file: string, size: number): Promise<ReadFile> {
-    const report = await this.ask(id => ({ id, read: file, size }));
+    const report = await this.ask({ id: ++this.lastId, read: file, size });
     if (report.state === 'read') return report.read;
     throw failureOf(report);
   }
@@ -104,30 +109,44 @@ export class HashThreads {
     await Promise.all(this.threads.map(thread => thread.worker.terminate()));
   }
 
-  /** What is asked in one turn goes in one go: each message to a thread costs more than a small file. */
-  private ask(orderOf: (id: number) => HashOrder): Promise<HashReport> {
+  /**
+   * What is asked in one turn goes in one go: each message to a thread costs more than a small file. Another thread is
+   * asked when somebody else's file holds the first.
+   */
+  private ask(order: HashOrder & { id: number }): Promise<HashReport> {
+    const { id } = order;
+    const thread = this.threads.find(isFree) ?? this.leastBusy();
+    const { clock, orders, runs } = thread;
     return new Promise(resolve => {
-      const id = ++this.lastId;
-      const { orders, runs } = this.threads[0] ?? this.startOne();
+      const look = setInterval(() => {
+        if (isFree(thread) || clock[0] === id) return;
+        clearInterval(look);
+        resolve(this.ask(order));
+      }, heldAfterMs / 4).unref();
       runs.set(id, report => {
+        clearInterval(look);
         runs.delete(id);
         resolve(report);
       });
-      orders.add(orderOf(id));
+      orders.add(order);
     });
   }
 
   private leastBusy(): Thread {
-    const idle = this.threads.find(thread => thread.runs.size === 0);
+    const free = this.threads.filter(isFree);
+    const idle = free.find(thread => thread.runs.size === 0);
     if (idle) return idle;
-    if (this.threads.length < threadCount) return this.startOne();
-    return this.threads.reduce((best, thread) => (thread.runs.size < best.runs.size ? thread : best));
+    if (free.length < threadCount && this.threads.length < mostThreads) return this.startOne();
+    const able = free.length ? free : this.threads;
+    return able.reduce((best, thread) => (thread.runs.size < best.runs.size ? thread : best));
   }
 
   private startOne(): Thread {
     const worker = startThread(new URL('./hashWorker.ts', import.meta.url));
     const orders = new Batch<HashOrder>(all => worker.postMessage(all));
-    const thread: Thread = { worker, orders, runs: new Map() };
+    const clock: FileClock = new Float64Array(new SharedArrayBuffer(2 * Float64Array.BYTES_PER_ELEMENT));
+    const thread: Thread = { worker, orders, runs: new Map(), clock };
+    orders.add({ clock });
     let failure = 'The thread has ended';
     worker.unref();
     worker.on('message', (reports: HashReport[]) => {
@@ -143,6 +162,12 @@ export class HashThreads {
     this.threads.push(thread);
     return thread;
   }
+}
+
+/** No file holds it. */
+function isFree({ clock }: Thread): boolean {
+  const since = clock[1]!;
+  return !since || Date.now() - since < heldAfterMs;
 }
 
 function failureOf(report: HashReport): Error {

@@ -2,7 +2,7 @@ import { createHash, type Hash } from 'node:crypto';
 import { closeSync, constants, fstatSync, openSync, readSync, statSync } from 'node:fs';
 import { parentPort } from 'node:worker_threads';
 import { Batch } from '../Batch';
-import type { FileVersion, HashOrder, HashReport, ReadFile } from './messages';
+import type { FileClock, FileVersion, HashOrder, HashReport, ReadFile } from './messages';
 import { readBack } from './readBack';
 
 interface Run {
@@ -29,6 +29,7 @@ const piece = Buffer.allocUnsafeSlow(512 * 1024);
 const host = parentPort!;
 const runs: Run[] = [];
 let working = false;
+let clock: FileClock;
 
 const isReady = ({ hashed, there }: Run) => hashed < there;
 
@@ -37,9 +38,11 @@ const tell = (report: HashReport, handedOver?: ArrayBuffer) => reports.add(repor
 
 host.on('message', (orders: HashOrder[]) => {
   for (const order of orders)
-    if ('stop' in order) stop(order.stop);
+    if ('clock' in order) clock = order.clock;
+    else if ('stop' in order) stop(order.stop);
     else
       try {
+        clock.set([order.id, Date.now()]);
         if ('readBack' in order)
           tell({ id: order.id, state: 'readBack', content: readBack(order.readBack, piece) });
         else if ('read' in order) {
@@ -50,6 +53,7 @@ host.on('message', (orders: HashOrder[]) => {
       } catch (error) {
         fail(order.id, error);
       }
+  clock.fill(0);
 });
 
 function stop(id: number): void {
@@ -107,6 +111,7 @@ function takeTurn(): void {
   working = at >= 0;
   if (!working) return;
   const [run] = runs.splice(at, 1) as [Run];
+  clock.set([run.id, Date.now()]);
   try {
     if (hashPiece(run)) runs.push(run);
     else {
@@ -117,6 +122,7 @@ function takeTurn(): void {
     end(run);
     fail(run.id, error);
   }
+  clock.fill(0);
   // Orders are heard between two turns.
   setImmediate(takeTurn);
 }

@@ -1,11 +1,18 @@
 /** What the threads that hash are told. */
 export type HashOrder =
+  | { clock: FileClock }
   | { id: number; file: string | number; blockSize: number; there?: number }
   /** The file has grown up to here; endless when all of it is there. */
   | { id: number; there: number }
   | { stop: number }
   | { id: number; readBack: string }
   | { id: number; read: string; size: number };
+
+/**
+ * Shared with the thread: whose file it is reading, and since when. One on a drive that no longer answers holds it for as
+ * long as the system waits.
+ */
+export type FileClock = Float64Array<SharedArrayBuffer>;
 
 /** What they answer. After all but "running" they don't touch the file any more. */
 export type HashReport = { id: number } & (
