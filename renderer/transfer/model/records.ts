@@ -61,8 +61,11 @@ export interface UploadContext {
   fileShaList?: string[];
   /** The hashes hold as long as the file bears it. */
   fileMark?: string;
-  /** The hashes that the service was asked about, from this time of its on. It may have listed one of them unheard. */
-  asked?: { at: number; shas: string[] };
+  /**
+   * The hashes that the service was asked about, from this time of its on. It may have listed one of them unheard, by this
+   * name if its own was taken.
+   */
+  asked?: { at: number; shas: string[]; name?: string };
   /** The file that the service would have replaced by it. */
   replacedId?: string;
   /** How many contents the file would have had with it. */

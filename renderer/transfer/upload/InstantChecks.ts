@@ -135,7 +135,7 @@ export class InstantChecks {
     check();
     await this.assertReplacedThere(input, pdirKey);
     await this.assertNothingNewer(input, pdirKey);
-    const isEarlierThere = await this.isEarlierThere(input, pdirKey, fileSha);
+    const earlierName = await this.nameOfEarlier(input, pdirKey, fileSha);
     const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
     const { nativeEditFileId: fileId, nativeEditLocalCopyId } = contexts.get(taskId)?.input ?? {};
     const assertEditTarget = async () => {
@@ -151,12 +151,12 @@ export class InstantChecks {
     const answer = uploadService!.checkInstantUpload({
       ppdirKey,
       pdirKey,
-      fileName,
+      // What it holds now takes the place of that, and none beside it.
+      fileName: earlierName ?? fileName,
       fileSize,
       fileMd5: '',
       fileSha,
-      // What it holds now takes the place of that, and none beside it.
-      fileExistOption: isEarlierThere ? 1 : fileExistOption,
+      fileExistOption: earlierName ? 1 : fileExistOption,
       extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
       safeToken,
     });
@@ -171,10 +171,12 @@ export class InstantChecks {
       if (this.unanswered.get(place) === isThere) this.unanswered.delete(place);
     });
     perf.record('upload', 'instantCheck', performance.now() - startedAt);
-    // What is in the drive is shown, whatever was wanted meanwhile.
-    if (result.instantSuccess) return result;
     const context = contexts.get(taskId);
     const { fileVersion: version = 0, filename = fileName } = result;
+    if (context?.asked && filename !== fileName)
+      contexts.keep(taskId, { ...context, asked: { ...context.asked, name: filename } });
+    // What is in the drive is shown, whatever was wanted meanwhile.
+    if (result.instantSuccess) return result;
     // A locked box can't be looked through.
     if (context && fileExistOption === 1 && filename === fileName && !isForSafeBox(input)) {
       // Times don't tell of whoever had begun to save before this upload was chosen.
@@ -236,23 +238,27 @@ export class InstantChecks {
     return time > chosenAt + serviceNow() - Date.now();
   }
 
-  /** What the file was before an edit may have come through unheard: the service does so with contents that it knows. */
-  private async isEarlierThere(
+  /**
+   * What the file was before an edit may have come through unheard: the service does so with contents that it knows.
+   * Answers its name there.
+   */
+  private async nameOfEarlier(
     { taskId, fileName }: UploadTaskInput,
     pdirKey: string,
     fileSha: string,
-  ): Promise<boolean> {
+  ): Promise<string | undefined> {
     const { contexts, choices, serviceNow = Date.now } = this.needs;
     const context = contexts.get(taskId);
-    if (!context) return false;
-    const { at, shas } = context.asked ?? { at: serviceNow(), shas: [] };
+    if (!context) return undefined;
+    const { asked = { at: serviceNow(), shas: [] } } = context;
+    const { at, shas, name = fileName } = asked;
     if (!shas.includes(fileSha))
-      contexts.keep(taskId, { ...context, asked: { at, shas: [...shas, fileSha] } });
-    if (context.input.fileExistOption === 1 || !shas.some(sha => sha !== fileSha)) return false;
-    const file = await this.findFile(pdirKey, fileName, context.input);
+      contexts.keep(taskId, { ...context, asked: { ...asked, shas: [...shas, fileSha] } });
+    if (context.input.fileExistOption === 1 || !shas.some(sha => sha !== fileSha)) return undefined;
+    const file = await this.findFile(pdirKey, name, context.input);
     // Others may have put the same there: before, or from another folder of this machine.
     const isOwn = file && shas.includes(file.sha ?? '') && file.modifyTime >= at;
-    return Boolean(isOwn) && !choices.isOfAnother(taskId, pdirKey, file!.key);
+    return isOwn && !choices.isOfAnother(taskId, pdirKey, file.key) ? name : undefined;
   }
 
   private async findFile(dirKey: string, name: string, input: UploadIntent) {

@@ -255,6 +255,12 @@ const replace = (...filePaths: string[]) =>
     fileExistOption: 1,
   });
 
+async function keepBoth(source: string): Promise<void> {
+  const { user } = page.drive;
+  await uploadFile(user, { folder: user.main, name: path.basename(source), content: Buffer.alloc(0) });
+  await page.upload(source);
+}
+
 test.each([
   { what: 'runs', meanwhile: () => expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0) },
   { what: 'is paused', meanwhile: () => page.transfers.pauseAll('upload') },
@@ -568,15 +574,24 @@ test.each([
   { what: 'a small file', times: 1, add: () => page.upload },
   { what: 'a small file that replaces another', times: 1, add: () => replace },
   { what: 'a large file', times: 100_000, add: () => page.upload },
-])('$what is there as it is now when it changes while the service takes it over', async ({ times, add }) => {
-  await page.drive.user.control('PUT', 'faults', [{ match: commit, delayMs: 700, times: 1 }]);
-  const source = file('a.txt', 'old'.repeat(times));
-  await add()(source);
-  await expect.poll(async () => (await log()).some(({ path }) => path === commit.path)).toBe(true);
-  writeFileSync(source, 'new');
-  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
-  expect(await contents()).toEqual({ 'a.txt': 'new' });
-});
+  {
+    what: 'a small file beside another',
+    times: 1,
+    add: () => keepBoth,
+    there: { 'a.txt': '', 'a(1).txt': 'new' },
+  },
+])(
+  '$what is there as it is now when it changes while the service takes it over',
+  async ({ times, add, there = { 'a.txt': 'new' } }) => {
+    await page.drive.user.control('PUT', 'faults', [{ match: commit, delayMs: 700, times: 1 }]);
+    const source = file('a.txt', 'old'.repeat(times));
+    await add()(source);
+    await expect.poll(async () => (await log()).some(({ path }) => path === commit.path)).toBe(true);
+    writeFileSync(source, 'new');
+    await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+    expect(await contents()).toEqual(there);
+  },
+);
 
 test.each([
   { wanted: 'start of all', tryAgain: () => page.transfers.startAll('upload') },
