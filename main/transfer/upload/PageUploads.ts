@@ -132,8 +132,7 @@ export class PageUploads {
   async cancel(taskId: string): Promise<boolean> {
     const run = this.runs.get(taskId);
     if (!run) return false;
-    if (!run.isLeft && run.service.isCommitting(run.fileId))
-      return new Promise(resolve => run.awaiting.push(resolve));
+    if (run.service.isCommitting(run.fileId)) return new Promise(resolve => run.awaiting.push(resolve));
     this.needs.broadcast.broadcast({ ...makeUploadStartSnapshot(taskId, run.name, 0), status: 'canceled' });
     this.stop(taskId);
     return false;

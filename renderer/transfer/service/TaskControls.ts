@@ -168,7 +168,7 @@ export class TaskControls {
     isForced: boolean,
     status = this.needs.core.rowOf(taskId, direction)?.status,
   ): void {
-    const { platform, downloadContexts, downloads, progress, tracker, scheduler, uploadScheduler } =
+    const { platform, core, downloadContexts, downloads, progress, tracker, scheduler, uploadScheduler } =
       this.needs;
     downloadContexts.cutOff.delete(taskId);
     progress.forget(taskId);
@@ -177,7 +177,12 @@ export class TaskControls {
       tracker.settleCancelled(taskId, isForced ? reason : 'remove');
       if (direction === 'upload') {
         uploadScheduler.cancel(taskId);
-        void platform.upload.cancel(taskId).catch(() => {}); // the row is gone either way
+        // The service may have been taking it over when it was paused.
+        const paused = status === 'paused' ? core.rowOf(taskId, direction) : undefined;
+        void platform.upload.cancel(taskId).then(
+          isThere => isThere && paused && core.put([{ ...paused, status: 'completed' }]),
+          () => {}, // the row is gone either way
+        );
       } else {
         scheduler?.cancel(taskId);
         downloads.settle(taskId, 'canceled');

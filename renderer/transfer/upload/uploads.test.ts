@@ -469,6 +469,16 @@ test.each([
     isThere: true,
     remove: () => page.transfers.cancelAll('upload'),
   },
+  {
+    when: 'it is paused too late',
+    match: commit,
+    fault: late,
+    isThere: true,
+    remove: async (taskId: string) => {
+      await page.transfers.pauseAll('upload');
+      await remove(taskId);
+    },
+  },
 ])('an upload that is deleted while $when has a row if it is in the drive', async testCase => {
   const { match, fault, isThere = false, remove } = testCase;
   const source = file('a.txt', 'a');
