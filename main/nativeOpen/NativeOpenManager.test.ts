@@ -225,6 +225,24 @@ test('a file that is renamed while it is being opened gets its saves', async () 
   expect(await host.save(await opening, 'edit')).toMatchObject({ fileName: '新.txt' });
 });
 
+test('a file that is opened again while its copy moves to another beside it gets its saves, as that does', async () => {
+  const file = await host.open(cloudFile());
+  const { localCopyId = '' } = await host.save(file, 'mine');
+  const hash = threads.hashFile.bind(threads);
+  let goOn = () => {};
+  const opened = new Promise<void>(resolve => {
+    goOn = resolve;
+  });
+  vi.spyOn(threads, 'hashFile').mockImplementationOnce((...args) => opened.then(() => hash(...args)));
+  const beside = { fileId: 'n', fileName: '文(1).txt' };
+  const moving = host.manager.goOnBeside(localCopyId, beside, sha1Of('theirs'));
+  const again = await host.open(cloudFile());
+  goOn();
+  await moving;
+  expect(await host.save(again, 'newest')).toMatchObject({ fileId: 'f' });
+  expect(await host.save(file, 'mine again')).toMatchObject(beside);
+});
+
 test.each([
   { key: 'f', stays: 0 },
   { key: 'folder', stays: 0 },

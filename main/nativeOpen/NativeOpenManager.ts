@@ -161,16 +161,19 @@ export class NativeOpenManager {
   ): Promise<void> {
     const { edits, onFileChanged } = this.needs;
     const { workUuid, fileId = '' } = edits.backups.records.readLocator(copyId) ?? {};
+    let holder = fileId;
     const own = (copy?: WorkCopy) => (copy?.uuid === workUuid ? copy : undefined);
     const [known, followed] = [own(this.workCopies.get(fileId)), own(this.followed.get(fileId))];
-    const holders = [known, followed].filter(copy => copy !== undefined);
-    const change = await edits.backups.moveTo(copyId, file, sha1, holders);
-    if (known) {
-      this.workCopies.delete(fileId);
-      this.workCopies.set(file.fileId, known);
-    }
-    if (followed && this.followed.unfollow(fileId)) this.followAgain(file.fileId);
-    onFileChanged(change);
+    const tell = (target: EditTarget) => {
+      for (const copy of [known, followed]) if (copy) Object.assign(copy, target);
+      if (known) {
+        this.workCopies.delete(holder);
+        this.workCopies.set(target.fileId, known);
+      }
+      if (followed && this.followed.unfollow(holder)) this.followAgain(target.fileId);
+      holder = target.fileId;
+    };
+    onFileChanged(await edits.backups.moveTo(copyId, file, sha1, tell));
   }
 
   /** The cloud file has lost the last save. */

@@ -34,21 +34,18 @@ export class EditBackupStore {
 
   /**
    * The work copy of this snapshot belongs to another cloud file of the folder from now on, which has the content of this
-   * hash. What was saved last waits for upload there. Whoever holds the copy learns it in the same turn: a save that is
-   * being frozen must not bring the former file back.
+   * hash. What was saved last waits for upload there. `tell` says so in the same turn, also when it fails and the copy goes
+   * back: a save that is being frozen must not bring the former file back.
    */
   async moveTo(
     copyId: string,
     file: Pick<EditTarget, 'fileId' | 'fileName'>,
     sha1: string,
-    holders: readonly EditTarget[] = [],
+    tell: (target: EditTarget) => void,
   ): Promise<NativeEditChange> {
     const locator = this.records.readLocator(copyId);
     if (!locator) throw new Error('No edit snapshot');
     const { workUuid, fileId: formerFileId } = locator;
-    const tell = (target: EditTarget) => {
-      for (const holder of holders) Object.assign(holder, target);
-    };
     const target = { ...editTargetOf(locator), ...file };
     const goBack = this.needs.sessions.moveTo(workUuid, target, sha1);
     tell(target);

@@ -80,7 +80,8 @@ class OpenFile {
     retainPendingCopy: async (id: string) => this.stores.copies.retainPendingCopy(id, () => true),
     cleanupBackup: (file: string, keep?: boolean) => this.stores.backups.cleanup(file, keep),
     goOnBeside: async (id: string, file: Pick<EditTarget, 'fileId' | 'fileName'>, sha1: string) => {
-      this.tell(await this.stores.backups.moveTo(id, file, sha1, [this.place]));
+      const take = (place: EditTarget) => void Object.assign(this.place, place);
+      this.tell(await this.stores.backups.moveTo(id, file, sha1, take));
     },
   } as unknown as PlatformAdapter['nativeOpen'];
 
