@@ -68,11 +68,13 @@ export async function settleMove(
     return (await Promise.all([...starts].map(moves))).includes(true);
   };
 
-  await editing.settle();
-  if (await isAwaited()) {
-    KitMessage.info(translate('正在上传的内容完成后，将移入保险箱'));
-    do await new Promise(resolve => setTimeout(resolve, lookAgainMs));
-    while (await isAwaited());
+  const tell = () => KitMessage.info(translate('正在上传的内容完成后，将移入保险箱'));
+  const telling = setTimeout(tell, lookAgainMs);
+  try {
+    await editing.settle();
+    while (await isAwaited()) await new Promise(resolve => setTimeout(resolve, lookAgainMs));
+  } finally {
+    clearTimeout(telling);
   }
   const known = new Set(folders.size ? await platform.nativeOpen?.listCopyFolders() : []);
   for (const { targetDirKey } of store.getState().transfer.uploads) if (targetDirKey) known.add(targetDirKey);
