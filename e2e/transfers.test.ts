@@ -45,10 +45,30 @@ test('a dropped folder goes up, and comes down again to the chosen place', async
   await expect.poll(() => contentOf(target)).toEqual(contentOf(source));
 });
 
+/** The browser takes its time to tell the paths of so many. */
+const filesNamed = (name: string) =>
+  Array.from({ length: 300 }, (_, at) => {
+    const file = path.join(machine.folder, `${name}${at}.txt`);
+    writeFileSync(file, file);
+    return file;
+  });
+
+test('dropped files go to the folder that was open, though another one is before their paths are known', async () => {
+  const openSoon = (name: HTMLElement | SVGElement) => {
+    addEventListener('dragover', () => setTimeout(() => (name as HTMLElement).click(), 50), { once: true });
+  };
+  await row('照片 100%').getByText('照片 100%').evaluate(openSoon);
+  await dropFiles(page, filesNamed('dropped '));
+  const folders = page.getByRole('navigation', { name: '面包屑导航' });
+  await folders.getByRole('button', { name: '全部' }).click();
+  await page
+    .getByText(/^dropped \d+\.txt$/)
+    .first()
+    .waitFor();
+});
+
 test('dropped files go up, though somebody has gone to another page before their paths were known', async () => {
-  const sources = Array.from({ length: 300 }, (_, at) => path.join(machine.folder, `${at}.txt`));
-  for (const source of sources) writeFileSync(source, source);
-  await dropFiles(page, sources);
+  await dropFiles(page, filesNamed(''));
   await page.evaluate(() => {
     location.hash = '/transfer';
   });

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { DroppedFile } from '../../bridge/page/dragDrop';
 import { translate } from '../foundation/i18n/i18n';
 import { useIsActivePage } from '../foundation/page/activePage';
@@ -8,23 +8,32 @@ import { showFailure } from '../kit/message/feedbackToast';
 
 /**
  * Takes local files and folders that are dropped anywhere in the window while the page is the one on screen and no
- * dialog covers it. Answers whether some are being dragged over it.
+ * dialog covers it. Answers whether some are being dragged over it. `targetNow` says what is under them.
  */
-export function useDropFiles(onDrop: ((paths: string[]) => void) | undefined): boolean {
+export function useDropFiles<Target>(
+  onDrop: ((paths: string[], target?: Target) => void) | undefined,
+  targetNow?: () => Target | undefined,
+): boolean {
   const { dragdrop } = usePlatform();
   const isActive = useIsActivePage() && onDrop !== undefined;
   const [isDragging, setDragging] = useState(false);
-  const take = useEffectEvent((files: DroppedFile[]) => {
-    const paths = files.map(({ path }) => path).filter(Boolean);
-    if (paths.length) onDrop?.(paths);
+  /** As the page is while they are over it: when their paths are known, it may show another folder. */
+  const taker = useRef<(paths: string[]) => void>(undefined);
+  const aim = useEffectEvent(() => {
+    const target = targetNow?.();
+    taker.current = paths => onDrop?.(paths, target);
   });
 
   useEffect(() => {
     if (!isActive) return;
+    const take = (files: DroppedFile[]) => {
+      const paths = files.map(({ path }) => path).filter(Boolean);
+      if (paths.length) taker.current?.(paths);
+    };
     const stops = [
       dragdrop.onDragEnter(() => setDragging(!isPageCovered())),
       // Without a listener here the window would refuse the drop.
-      dragdrop.onDragOver(() => {}),
+      dragdrop.onDragOver(() => aim()),
       dragdrop.onDragLeave(() => setDragging(false)),
       dragdrop.onDrop(files => {
         setDragging(false);

@@ -31,8 +31,7 @@ export function useDragging({ rows, selection, selectedItems, onMove, onDropFile
     setTarget(folder);
   };
   // Only folders take rows of the page, and while nobody else listens, the pointer shows that.
-  const takeFiles = onDropFiles && ((paths: string[]) => onDropFiles(paths, newestTarget.current));
-  const isDropping = useDropFiles(isOwn ? undefined : takeFiles);
+  const isDropping = useDropFiles(isOwn ? undefined : onDropFiles, () => newestTarget.current);
   const hasEnded = !isOwn && !isDropping;
   useEffect(() => {
     if (hasEnded) aimAt(undefined);
@@ -87,9 +86,8 @@ export function useDragging({ rows, selection, selectedItems, onMove, onDropFile
         if (!currentTarget.contains(relatedTarget as Node | null)) aimAt(undefined);
       },
       onDrop(event: DragEvent) {
-        const folder = folderAt(event.target);
-        aimAt(folder);
-        if (!isOwn || !folder) return;
+        const folder = isOwn && folderAt(event.target);
+        if (!folder) return;
         event.preventDefault();
         setDragged(none);
         onMove(dragged, folder);

@@ -21,6 +21,8 @@ interface LocalPhotos {
   photos: string[];
   /** What they hold joins no album. */
   folders: string[];
+  /** The album that was open. */
+  groupId: number | null;
 }
 
 /** Sends photos to a folder of the drive, and single ones also into the open album. */
@@ -41,7 +43,7 @@ export function usePhotoUpload(openGroupId: number | null) {
     const filtered = others.length - folders.length;
     if (filtered === paths.length) return showFailure(translate('未选中图片文件'));
     if (filtered) showToast(translate('已过滤 {{filtered}} 个非图片文件', { filtered }));
-    setPending({ photos, folders });
+    setPending({ photos, folders, groupId: openGroupId });
   };
   const pick = async (openDirectory: boolean) => {
     const { canceled, filePaths } = await fs.pickFiles({
@@ -49,7 +51,7 @@ export function usePhotoUpload(openGroupId: number | null) {
       ...(openDirectory ? { openDirectory } : { imageOnly: true }),
     });
     if (canceled || !filePaths.length) return;
-    if (openDirectory) setPending({ photos: [], folders: filePaths });
+    if (openDirectory) setPending({ photos: [], folders: filePaths, groupId: null });
     else await takePhotos(filePaths);
   };
 
@@ -59,7 +61,7 @@ export function usePhotoUpload(openGroupId: number | null) {
     setPending(undefined);
     const place = placeOfChoice(choice);
     // What belongs to no album is what new photos are anyway.
-    const groupId = (photos.length && openGroupId) || undefined;
+    const groupId = (photos.length && local.groupId) || undefined;
     const older = groupId
       ? await disk.findFiles(place.pdirKey, new Set(photos.map(baseNameOfPath))).catch(error => {
           // One of them could join the album in place of a photo that has its name.
