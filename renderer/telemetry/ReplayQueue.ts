@@ -26,6 +26,7 @@ export class ReplayQueue {
   private entries: ReplayEntry[] = [];
   /** The ids of those that are being sent. */
   private readonly sent = new Set<string>();
+  private isToBeStored = false;
   dropped = 0;
   expired = 0;
   /** Left waiting for another account, the last time. */
@@ -121,7 +122,17 @@ export class ReplayQueue {
     return [];
   }
 
+  /** Once for all that is told in one turn: thousands of uploads may be canceled together. */
   private persist(): void {
+    if (this.isToBeStored) return;
+    this.isToBeStored = true;
+    queueMicrotask(() => {
+      this.isToBeStored = false;
+      this.store();
+    });
+  }
+
+  private store(): void {
     try {
       const stored = this.entries.map(({ fromDisk, ...entry }) => entry);
       if (stored.length) this.storage.setItem(key, JSON.stringify(stored));

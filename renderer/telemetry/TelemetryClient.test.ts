@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { TelemetryFieldsOf } from '../../common/telemetry/events';
 import type { ReportRecord } from '../../common/telemetry/reportBody';
 import { TelemetryClient } from './TelemetryClient';
@@ -39,6 +39,9 @@ function startClient(isHeard = true) {
   return { client, start, lastTries, sent, names: () => sent.map(({ name }) => name) };
 }
 
+/** What is told in one turn is stored at its end. */
+const endOfTurn = () => Promise.resolve();
+
 const failure = (eventId: string, more = {}) =>
   ({ eventId, result: 'failed', errorCategory: 'network', ...more }) as TelemetryFieldsOf<'download_result'>;
 
@@ -53,7 +56,7 @@ test('what is told before the start waits, the last hundred events of it', () =>
 test.each([
   { when: 'the collector was away', lose: (tries: (() => void)[]) => tries.forEach(fail => void fail()) },
   { when: 'the page went before the collector had answered', lose: () => {} },
-])('a failure is told after the next start, to its own account alone, when $when', ({ lose }) => {
+])('a failure is told after the next start, to its own account alone, when $when', async ({ lose }) => {
   const before = startClient(false);
   before.start();
   before.client.setUid('700001');
@@ -63,6 +66,7 @@ test.each([
   before.client.emit('download_result', failure('fine', { result: 'success' }));
   before.client.setUid('');
   lose(before.lastTries);
+  await endOfTurn();
   expect([...stored.values()].join()).not.toMatch(/home|a\.pdf|fine/);
 
   const other = startClient();
@@ -70,6 +74,7 @@ test.each([
   other.client.setUid('700002');
   expect(other.names()).toEqual(['app_boot']);
   expect(other.client.health()).toMatchObject({ offlineQueueDepth: 1 });
+  await endOfTurn();
 
   const after = startClient();
   after.client.emit('download_result', failure('early'));
@@ -79,7 +84,23 @@ test.each([
   expect(after.sent.slice(2)).toEqual([
     expect.objectContaining({ eventId: 'lost', taskId, replayedFromDisk: 'true' }),
   ]);
+  await endOfTurn();
   expect(stored.size).toBe(0);
+});
+
+const settled = (count: number) =>
+  Array.from(
+    { length: count },
+    (_, at) => ({ eventId: `settled${at}` }) as TelemetryFieldsOf<'upload_task_settled'>,
+  );
+
+test('what is told of thousands of uploads in one turn is stored once', async () => {
+  const { client, start } = startClient(false);
+  start();
+  const storing = vi.spyOn(storage, 'setItem');
+  for (const fields of settled(2000)) client.emit('upload_task_settled', fields);
+  await endOfTurn();
+  expect(storing).toHaveBeenCalledOnce();
 });
 
 test('a sender that has given up is replaced by the next replay, without another boot', () => {
