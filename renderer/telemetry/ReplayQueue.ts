@@ -104,8 +104,10 @@ export class ReplayQueue {
     const fields = Object.fromEntries(allowed);
     if (!fields.eventId || this.entries.some(each => each.fields.eventId === fields.eventId)) return false;
     if (this.entries.length >= most) {
-      const { fields: oldest } = this.entries.shift()!;
-      if (!this.sent.delete(oldest.eventId!)) this.dropped++;
+      // What is on its way has another chance to be heard of.
+      const place = this.entries.findIndex(each => this.isSent(each));
+      const [over] = this.entries.splice(Math.max(0, place), 1);
+      if (!this.sent.delete(over!.fields.eventId!)) this.dropped++;
     }
     this.entries.push({ ...entry, fields });
     return true;

@@ -103,6 +103,15 @@ test('what is told of thousands of uploads in one turn is stored once', async ()
   expect(storing).toHaveBeenCalledOnce();
 });
 
+test('a failure that waits outlasts what is on its way', () => {
+  const { client, start, lastTries } = startClient(false);
+  start();
+  client.emit('download_result', failure('waits'));
+  for (const fail of lastTries) fail();
+  for (const fields of settled(100)) client.emit('upload_task_settled', fields);
+  expect(client.health()).toMatchObject({ offlineQueueDepth: 1, dropped: 0 });
+});
+
 test('a sender that has given up is replaced by the next replay, without another boot', () => {
   const made: string[] = [];
   let destroy = () => {};
