@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { TelemetryFieldsOf } from '../../common/telemetry/events';
 import type { ReportRecord } from '../../common/telemetry/reportBody';
+import { Sending, type SendingNeeds } from './monitoring-kit/core/Sending';
 import { TelemetryClient } from './TelemetryClient';
 
 const stored = new Map<string, string>();
@@ -110,6 +111,28 @@ test('a failure that waits outlasts what is on its way', () => {
   for (const fail of lastTries) fail();
   for (const fields of settled(100)) client.emit('upload_task_settled', fields);
   expect(client.health()).toMatchObject({ offlineQueueDepth: 1, dropped: 0 });
+});
+
+test("what the collector's rates leave out is not told after the next start either", async () => {
+  const { client } = startClient();
+  client.start(identity, hooks => {
+    const sending = new Sending({
+      config: () => ({ ...hooks, sample: 0, plugin: { custom: true } }),
+      gates: () => [],
+      profile: { unsampled: [] as readonly string[] },
+      guard: (work: () => unknown) => work(),
+    } as unknown as SendingNeeds);
+    sending.isLeaving = true;
+    return {
+      sendNow: true,
+      setConfig() {},
+      reportEvent: event =>
+        sending.add([{ record: { timestamp: 1, plugin: 'custom', ...event } as ReportRecord, owner: {} }]),
+    };
+  });
+  client.emit('download_result', failure('unwanted'));
+  await endOfTurn();
+  expect(stored.size).toBe(0);
 });
 
 test('a sender that has given up is replaced by the next replay, without another boot', () => {

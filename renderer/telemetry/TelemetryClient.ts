@@ -8,7 +8,7 @@ import { ReplayQueue, type TelemetryEvent } from './ReplayQueue';
 
 const log = createLogger('tarrow');
 
-type Hooks = Pick<KitConfig, 'uid' | 'onSendFail' | 'onSended' | 'onDestroyed'>;
+type Hooks = Pick<KitConfig, 'uid' | 'onLeftOut' | 'onSendFail' | 'onSended' | 'onDestroyed'>;
 interface Sender {
   reportEvent(event: { name: string } & Record<string, string | undefined>): void;
   setConfig(changes: { uid: string }): void;
@@ -123,6 +123,7 @@ export class TelemetryClient {
     try {
       this.sender = this.makeSender({
         uid: this.uid,
+        onLeftOut: records => this.replays.strike(idsOf(records)),
         onSendFail: (records, failure) => this.noteFailure(records, failure),
         onSended: (records, { isErr, result }) => {
           // What the browser takes from a page that goes may get lost: told twice, it still has one id.

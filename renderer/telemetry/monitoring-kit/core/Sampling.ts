@@ -17,6 +17,8 @@ export interface SamplingNeeds {
   note(facts: Fields): void;
   askConfiguration(): Promise<string>;
   resume(records: Waiting[]): void;
+  /** They are never sent. */
+  leaveOut(records: Waiting[]): void;
 }
 
 /** Which records are sent: the collector says so for each user. Until it has answered, records wait. */
@@ -50,7 +52,12 @@ export class Sampling {
 
   /** Those that may go on now. Of a page that goes, none may wait. */
   pass(records: Waiting[]): Waiting[] {
-    if (this.isKnown || this.needs.isLeaving()) return records.filter(({ record }) => this.admits(record));
+    if (this.isKnown || this.needs.isLeaving()) {
+      const admitted = new Set(records.filter(({ record }) => this.admits(record)));
+      if (admitted.size < records.length)
+        this.needs.leaveOut(records.filter(waiting => !admitted.has(waiting)));
+      return [...admitted];
+    }
     this.parked.push(...records);
     if (this.state === 'unasked') void this.ask();
     return [];

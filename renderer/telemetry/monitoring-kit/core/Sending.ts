@@ -58,6 +58,7 @@ export class Sending {
     this.sampling = new Sampling({
       ...needs,
       resume,
+      leaveOut: waiting => needs.guard(() => needs.config().onLeftOut?.(waiting.map(({ record }) => record))),
       isLeaving: () => this.isLeaving,
       askConfiguration: () => this.askConfiguration(),
     });
