@@ -1,5 +1,6 @@
 import type { Config } from '../../common/config';
 import { isLocalHost } from '../../common/hosts';
+import { collectorsOf } from '../../common/telemetry/collectorsOf';
 
 /** What an own page may load, beside the application's own files. */
 export function contentPolicy(page: string, config: Config): string {
@@ -23,9 +24,7 @@ function outside(page: string, config: Config): typeof nothing {
   const pictures = new Set([webDomain, ...previewPictureHosts, ...avatarHosts, ...thumbnailHosts]);
   const isSignIn = page === 'login.html';
   const providers = isSignIn ? [new URL(tolvoAddress).hostname, yelkDomain] : [];
-  const collectors = [config.telemetryAddress, config.crashReportAddress, config.pageCollectors.oa.url]
-    .filter(Boolean)
-    .map(address => new URL(address).hostname);
+  const collectors = collectorsOf(config).map(address => new URL(address).hostname);
   const reached = [webDomain, ...collectors, ...(config.beaconHost ? [config.beaconHost] : [])];
   return {
     pictures: `${isSignIn ? 'https: ' : ''}${sources([...pictures])}`,

@@ -5,7 +5,9 @@ import { logSink } from '../log/logger';
 import { beginningOf, redactText, summariseBodyForLog } from './redactForLog';
 import { WebRequestProxy } from './WebRequestProxy';
 
+const { pageCollectors } = makeConfig(8640);
 const config = makeConfig(8640, {
+  pageCollectors: { ...pageCollectors, oa: { ...pageCollectors.oa, url: 'http://pages.test/report' } },
   webDomain: 'harbel.test',
   siteAddress: 'http://www.harbel.test',
   adsHost: 'ads.test',
@@ -67,11 +69,11 @@ test('counts of use and reports go to their collectors alone, without cookies', 
   const { sent, requests } = proxy();
   const wanted = `http://${config.beaconHost}:8640/kv?uin=7`;
   for (const url of [wanted, 'http://www.harbel.test/kv', 'no address']) requests.sendBeacon(url);
-  const report = `${config.telemetryAddress}?productId=1`;
-  for (const url of [report, 'http://www.harbel.test/collect']) requests.sendReport(url, 'body');
+  const reports = [`${config.telemetryAddress}?productId=1`, 'http://pages.test/report?productId=1'];
+  for (const url of [...reports, 'http://www.harbel.test/collect']) requests.sendReport(url, 'body');
   expect(sent).toMatchObject([
     { url: wanted, method: 'POST', cookie: null },
-    { url: report, body: 'body', cookie: null },
+    ...reports.map(url => ({ url, body: 'body', cookie: null })),
   ]);
 });
 

@@ -2,6 +2,7 @@ import type { Config } from '../../common/config';
 import type { CredentialRecord } from '../../common/credential';
 import { isWithinDomain } from '../../common/hosts';
 import type { WebAnswer, WebRequest } from '../../common/networkRecords';
+import { collectorsOf } from '../../common/telemetry/collectorsOf';
 import { isSignedAddress } from '../../common/version/requestSigner';
 import type { SessionResponse, ShellSession } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
@@ -138,9 +139,7 @@ export class WebRequestProxy {
 
   /** Of a page that has gone meanwhile. */
   sendReport(url: string, body: string): void {
-    const { telemetryAddress, crashReportAddress } = this.needs.config;
-    const address = url.split('?', 1)[0];
-    if (!address || ![telemetryAddress, crashReportAddress].includes(address)) return;
+    if (!collectorsOf(this.needs.config).includes(url.split('?', 1)[0]!)) return;
     const sent = this.tellCollector(url, body);
     this.reports.add(sent);
     void sent.then(() => this.reports.delete(sent));

@@ -1,4 +1,5 @@
 import type {} from '../../bridge/page/globals';
+import { collectorsOf } from '../../common/telemetry/collectorsOf';
 import { cleanPageRecords } from './cleanPageRecord';
 import { KrellogRenderer } from './monitoring-kit';
 import { sendByHost } from './sendByHost';
@@ -18,17 +19,21 @@ export function initPageMonitor(given: NonNullable<typeof about>): void {
 
 /** One that has given up is replaced, once there is a collector again. */
 export function connectPageMonitor(): void {
-  const { crashReportProduct: id, crashReportAppKey: appKey, beaconHost, ...build } = globalThis.vdBuild;
+  const build = globalThis.vdBuild;
   if (!about || monitor || !build.crashReportAddress) return;
+  const { crashReportProduct: id, crashReportAppKey: appKey, beaconHost } = build;
   const { appVersion, isDev } = about;
-  const collectors = [build.telemetryAddress, build.crashReportAddress].filter(Boolean);
   const pagesFolder = new URL('.', location.href).href;
   try {
     monitor = new KrellogRenderer({
       id,
       appKey,
       uid,
-      ignoredAddresses: [hostAddress, beaconHost, ...collectors.map(address => new URL(address).host)],
+      ignoredAddresses: [
+        hostAddress,
+        beaconHost,
+        ...collectorsOf(build).map(address => new URL(address).host),
+      ],
       aid: '',
       krellogType: 'oa',
       env: isDev ? 'debug' : 'production',
