@@ -60,6 +60,11 @@ export class ReplayQueue {
     );
   }
 
+  /** Nobody sends them any more. */
+  giveAllBack(): void {
+    this.sent.clear();
+  }
+
   load(): void {
     const stored = this.read();
     for (const entry of stored) {

@@ -141,11 +141,16 @@ test('a sender that has given up is replaced by the next replay, without another
   const client = new TelemetryClient({ storage, isOnline: () => true });
   client.start(identity, ({ onDestroyed }) => {
     destroy = () => onDestroyed?.();
-    return { sendNow: false, setConfig() {}, reportEvent: ({ name }) => void made.push(name) };
+    return {
+      sendNow: false,
+      setConfig() {},
+      reportEvent: ({ name, eventId = name }) => void made.push(eventId),
+    };
   });
+  client.emit('download_result', failure('under-way'));
   destroy();
   client.emit('download_result', failure('waits'));
-  expect(made).toEqual(['app_boot']);
+  expect(made).toEqual(['app_boot', 'under-way']);
   client.replay();
-  expect(made).toEqual(['app_boot', 'download_result']);
+  expect(made).toEqual(['app_boot', 'under-way', 'waits', 'under-way']);
 });

@@ -131,6 +131,7 @@ export class TelemetryClient {
         },
         onDestroyed: () => {
           this.sender = undefined;
+          this.replays.giveAllBack();
         },
       });
     } catch (error) {
