@@ -166,6 +166,26 @@ test.each<Case>([
     expect(readFileSync(path.join(target, file), 'utf8')).toBe(file.repeat(100_000));
 });
 
+test('when the network goes after the last download, only the removal of cut items has failed', async () => {
+  await cut(['3.txt'], '3.txt');
+  await expect.poll(statuses).toEqual(['completed']);
+  const items = await page.items();
+  const needs = pasteNeeds();
+  const start: LocalPasteNeeds['start'] = async input => {
+    await needs.start(input);
+    needs.fetchLinks = () => Promise.reject(new Error('offline'));
+  };
+  const target = path.join(page.folder, 'pasted');
+  mkdirSync(target);
+  const pasting = pasteToLocal({ action: 'cut', items, sourceDirKey: page.drive.user.main }, target, {
+    ...needs,
+    start,
+    fetchLinks: files => needs.fetchLinks(files),
+  });
+  await expect(pasting).rejects.toMatchObject({ name: 'KeptInDriveError', cause: { message: 'offline' } });
+  expect(existsSync(path.join(target, '3.txt'))).toBe(true);
+});
+
 test('a file manager that has waited too long gets nothing, the downloads end, and cut items stay', async () => {
   await cut(['source/1.txt', 'source/below/2.txt', '3.txt'], 'source', '3.txt');
   await expect.poll(statuses).toEqual(['completed']);

@@ -9,7 +9,7 @@ export interface LocalPasteNeeds extends LocalDownloadNeeds {
   remove(items: DiskItem[]): Promise<unknown>;
 }
 
-/** All is here, but the drive has something newer. */
+/** All is here, but the drive has something newer, or could not be asked for the `cause`. */
 export class KeptInDriveError extends Error {
   override name = 'KeptInDriveError';
 }
@@ -33,7 +33,10 @@ export async function removeCut(
   needs: LocalPasteNeeds,
 ): Promise<void> {
   const contents = new Map(downloads.map(({ fileId, fileSha1 }) => [fileId, fileSha1]));
-  if (!(await areKnown(items, contents, needs))) throw new KeptInDriveError();
+  const isKnown = await areKnown(items, contents, needs).catch(cause => {
+    throw new KeptInDriveError('The drive could not be asked', { cause });
+  });
+  if (!isKnown) throw new KeptInDriveError();
   await needs.remove(items);
 }
 

@@ -2,11 +2,12 @@ import { useEffect, useEffectEvent } from 'react';
 import { useStore } from 'react-redux';
 import { useDiskController } from '../drive/useDiskController';
 import { useService } from '../foundation/container/useService';
+import { messageOf } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import { createLogger } from '../foundation/log';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import type { AppState } from '../foundation/store/appState';
-import { attempt } from '../kit/message/attempt';
+import { attempt, failed } from '../kit/message/attempt';
 import { showFailure, showToast } from '../kit/message/feedbackToast';
 import { notificationServiceToken } from '../notification/NotificationService';
 import { transferServiceToken } from '../transfer/service/TransferService';
@@ -62,7 +63,9 @@ export function usePasteToLocal(): void {
       let text = translate('下载到本地失败');
       if (error === limit?.reason) text = translate('下载耗时较长，请改用「下载」保存到本地');
       if (error instanceof KeptInDriveError)
-        text = translate('已下载到本地。云端内容有更新，因此仍保留在云端');
+        text = error.cause
+          ? failed(translate('删除失败'))(messageOf(error.cause))
+          : translate('已下载到本地。云端内容有更新，因此仍保留在云端');
       // Whoever waits in the file manager may not see this window.
       if (limit) void notifications.notifyOther(text);
       else showFailure(text);
