@@ -32,6 +32,9 @@ export class UploadTask {
   /** Blocks go side by side, the rest alone. */
   private stage: 'open' | 'send' | 'commit' = 'open';
   private readonly over = new AbortController();
+  private readonly end = new Promise<void>(resolve => {
+    this.over.signal.addEventListener('abort', () => resolve());
+  });
   private readonly server: UploadServer;
   private file?: SourceFile | SmallFile;
   private freeChannels: string[] = [];
@@ -88,7 +91,24 @@ export class UploadTask {
     return this.over.signal.aborted;
   }
 
+  /** Ends with the task at the latest: a drive that no longer answers keeps its work for as long as the system waits. */
   async takeTurn(): Promise<void> {
+    await Promise.race([this.work(), this.end]);
+  }
+
+  finish(code: number, message: string): void {
+    if (this.isOver) return;
+    this.stop();
+    this.needs.onFinish(code, message);
+  }
+
+  stop(): void {
+    clearTimeout(this.pause);
+    this.over.abort(whyOver);
+    this.closeFile();
+  }
+
+  private async work(): Promise<void> {
     this.underway++;
     try {
       if (this.stage === 'open') await this.open();
@@ -104,18 +124,6 @@ export class UploadTask {
       this.underway--;
       this.closeFile();
     }
-  }
-
-  finish(code: number, message: string): void {
-    if (this.isOver) return;
-    this.stop();
-    this.needs.onFinish(code, message);
-  }
-
-  stop(): void {
-    clearTimeout(this.pause);
-    this.over.abort(whyOver);
-    this.closeFile();
   }
 
   private async open(): Promise<void> {

@@ -10,7 +10,7 @@ import {
 } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, expect, onTestFinished, test } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { HashThreads, type TaskFinish, type UploadProgress, upload } from '..';
 import { startUploadServer } from './testServer';
 
@@ -133,6 +133,16 @@ test('small files that are read at the same moment all arrive', async () => {
   const files = Array.from({ length: 50 }, (_, at) => begin(`small ${at}`, 10));
   for (const { finish } of files) expect(await finish).toMatchObject({ errCode: 0, errMsg: '' });
   expect(server.sent).toHaveLength(files.length);
+});
+
+test('uploads that were given up since their drive no longer answers keep no turns', async () => {
+  const { engine, begin } = await engineAndServer({ turns: 2 });
+  const reading = vi.spyOn(threads, 'read').mockReturnValue(new Promise(() => {}));
+  const held = [begin('a', 10), begin('b', 10)];
+  expect(reading).toHaveBeenCalledTimes(held.length);
+  reading.mockRestore();
+  for (const { taskId } of held) engine.stopTask(taskId);
+  expect(await begin('c', 10).finish).toMatchObject({ errCode: 0 });
 });
 
 test('after a broken connection only what is missing is sent again', async () => {
