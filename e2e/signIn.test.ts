@@ -79,8 +79,8 @@ async function signOut(index: Frame): Promise<void> {
 }
 
 test.each([
-  { provider: 'Tolvo登录', account: 700001, shown: ['演示账号', 'SVIP 3'], space: '6 TB' },
-  { provider: 'Yelk登录', account: 700002, shown: ['普通账号', '未开通会员'], space: '10 GB' },
+  { provider: 'Tolvo登录', account: 700001, shown: ['演示账号', 'SVIP 3'], level: ['3'], space: '6 TB' },
+  { provider: 'Yelk登录', account: 700002, shown: ['普通账号', '未开通会员'], level: [], space: '10 GB' },
 ] as const)('$provider leads to the chosen account, and signing out forgets it', async signIn => {
   const index = await client.signIn(signIn.account, signIn.provider);
   const credential = await invoke(index, channels.auth.getCredential);
@@ -88,6 +88,7 @@ test.each([
   uidKeys.push(credential!.uidKey);
 
   await until(async () => (await index.locator('.storage-button').textContent())?.includes(signIn.space));
+  expect(await index.locator('.avatar-button .lu-avatar__level').allTextContents()).toEqual(signIn.level);
   await index.getByRole('button', { name: '用户头像' }).click();
   const menu = await index.locator('.account-menu').textContent();
   for (const text of [signIn.provider, ...signIn.shown]) expect(menu).toContain(text);

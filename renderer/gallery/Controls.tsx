@@ -118,7 +118,8 @@ export const Controls = () => (
         <Tag text={sample('共享', 'Shared')} theme="accent" />
         <Tag text="SVIP 5" theme="lamp" />
         <Avatar name="林晓舟" />
-        <Avatar name="Lin" ring />
+        <Avatar name="Lin" membership={{ isSuper: false, level: 2 }} />
+        <Avatar name="Lin" membership={{ isSuper: true, level: 5 }} />
         <div className="gallery__narrow">
           <EllipsisText text={longName} />
         </div>

@@ -4,7 +4,7 @@ import { useUser } from '../../foundation/account/useUser';
 import { translate } from '../../foundation/i18n/i18n';
 import { type Anchor, Avatar, Button, EllipsisText, Popover, Tag } from '../../kit';
 import { MenuRow } from './MenuRow';
-import { memberBadgeOf, membershipCardTitle, membershipLine } from './membershipTexts';
+import { memberBadgeOf, membershipCardTitle, membershipLine, membershipOf } from './membershipTexts';
 import { storageText } from './storageText';
 import './AccountMenu.css';
 
@@ -52,7 +52,7 @@ export function AccountMenu({ open, anchor, onClose, ...on }: AccountMenuProps) 
           aria-label={[name, memberBadgeOf(userInfo), about].join(', ')}
           className="account-menu__head"
         >
-          <Avatar size={40} src={userInfo?.avatarUrl} name={name} ring={isMember} />
+          <Avatar size={40} src={userInfo?.avatarUrl} name={name} membership={membershipOf(userInfo)} />
           <div className="account-menu__who">
             <div className="account-menu__name">
               <EllipsisText text={name} />

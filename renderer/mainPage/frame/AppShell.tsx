@@ -30,6 +30,7 @@ import { useClientConfig } from './clientConfig';
 import { DeveloperOptionsDialog } from './DeveloperOptionsDialog';
 import { IconSidebar } from './IconSidebar';
 import { MoreMenu } from './MoreMenu';
+import { membershipOf } from './membershipTexts';
 import { ShellLayout } from './ShellLayout';
 import { SignOutDialog } from './SignOutDialog';
 import { StorageButton } from './StorageButton';
@@ -105,7 +106,11 @@ export function AppShell({ children }: { children: ReactNode }) {
         aria-expanded={isAccountOpen}
         onClick={() => setAccountOpen(!isAccountOpen)}
       >
-        <Avatar src={userInfo?.avatarUrl} name={userInfo?.nickName ?? ''} ring={Boolean(userInfo?.vipType)} />
+        <Avatar
+          src={userInfo?.avatarUrl}
+          name={userInfo?.nickName ?? ''}
+          membership={membershipOf(userInfo)}
+        />
       </button>
       <AccountMenu
         open={isAccountOpen}

@@ -12,6 +12,10 @@ export function memberBadgeOf(info: Info): string {
   return vipLevel > 0 ? `${tier} ${vipLevel}` : tier;
 }
 
+/** What the avatar shows of it. */
+export const membershipOf = (info: Info) =>
+  info?.vipType ? { isSuper: info.vipType === 2, level: info.vipDetail.vipLevel } : undefined;
+
 export function membershipLine(info: Info): string {
   if (!info?.vipType) {
     const wasMember = info?.vipDetail.oldSuperVip || info?.vipDetail.oldVip;
