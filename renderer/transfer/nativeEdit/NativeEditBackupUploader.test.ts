@@ -258,6 +258,14 @@ const elsewhere = (content: string, meanwhile = async () => {}) =>
     },
   );
 
+/** The service gets the upload soon, and takes its time over it. */
+async function saveSlowly(content: string): Promise<void> {
+  const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
+  await fault({ delayMs: 6000, times: 1 });
+  await file.save(content);
+  await expect.poll(async () => (await log()).some(request => request.fault)).toBe(true);
+}
+
 async function allTexts(): Promise<Record<string, string>> {
   const texts: Record<string, string> = {};
   for (const { key, name } of await page.items())
@@ -313,13 +321,7 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
   {
     when: 'after the upload was permitted',
     async happens() {
-      const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
-      await elsewhere('theirs', async () => {
-        await fault({ delayMs: 6000 });
-        await file.save('mine');
-        await expect.poll(async () => (await log()).some(request => request.fault)).toBe(true);
-        await fault();
-      });
+      await elsewhere('theirs', () => saveSlowly('mine'));
     },
   },
   {
@@ -370,12 +372,25 @@ test('an edit that was saved without a network goes up as soon as it is back', a
   await expect.poll(inCloud, { timeout: 4000 }).toBe('two');
 });
 
-test('an edit whose file was renamed is sent nowhere and kept', async () => {
+test.each<{ when: string; happens(rename: () => Promise<unknown>): Promise<unknown> }>([
+  { when: 'before its save', happens: rename => rename().then(() => file.save('one')) },
+  { when: 'while its save travels', happens: rename => saveSlowly('one').then(rename) },
+  {
+    when: 'while its upload is paused',
+    async happens(rename) {
+      await saveSlowly('one');
+      await page.transfers.pauseAll('upload');
+      await rename();
+      await page.transfers.startAll('upload');
+    },
+  },
+])('an edit whose file was renamed $when is sent nowhere and kept', async ({ happens }) => {
   const [item] = await page.items();
-  await page.disk.rename(item!, '别的.txt');
-  const saved = await file.save('one');
+  await happens(() => page.disk.rename(item!, '别的.txt'));
   const kept = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
   await expect.poll(() => told).toEqual([uploading, kept]);
+  const { id, localFilePath: saved = '' } = page.rows()[0]!;
+  expect(page.transfers.edits.getNativeEditTaskCopy(id)).toMatchObject({ target });
   expect([await inCloud(), existsSync(saved), (await page.items()).length]).toEqual(['old', true, 1]);
   // It was given its name back.
   await page.disk.rename({ ...item!, name: '别的.txt' }, target.fileName);

@@ -198,16 +198,15 @@ export class InstantChecks {
    */
   private async assertReplacedThere({ taskId, fileName }: UploadTaskInput, pdirKey: string): Promise<void> {
     const { replacedId, input } = this.needs.contexts.get(taskId) ?? {};
-    if (!replacedId || !input) return;
-    const file = await this.findFile(pdirKey, fileName, input);
-    const isThere = file?.key === replacedId;
     // Edits see to that themselves.
-    if (file && !input.nativeEditFileId) {
-      if (isThere ? this.isSavedElsewhere(file, input) : !this.isOwn(file)) throw savedElsewhere();
-    } else if (!isThere) {
+    if (!replacedId || !input || input.nativeEditFileId) return;
+    const file = await this.findFile(pdirKey, fileName, input);
+    if (!file) {
       const message = translate('要替换的文件已被移动或删除，重试将上传为新文件');
       throw new TransferError({ code: 'transfer/upload_failed', message, errorReason: replacedGone });
     }
+    const isThere = file.key === replacedId;
+    if (isThere ? this.isSavedElsewhere(file, input) : !this.isOwn(file)) throw savedElsewhere();
   }
 
   /** The upload may have waited for days, with all others of its folder. */
