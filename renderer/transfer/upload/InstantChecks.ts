@@ -200,6 +200,8 @@ export class InstantChecks {
     const { replacedId, input } = this.needs.contexts.get(taskId) ?? {};
     // Edits see to that themselves.
     if (!replacedId || !input || input.nativeEditFileId) return;
+    const savedAt = await this.needs.looks?.savedAt(pdirKey, fileName, replacedId);
+    if (savedAt && !this.isSince(savedAt, input)) return;
     const file = await this.findFile(pdirKey, fileName, input);
     if (!file) {
       const message = translate('要替换的文件已被移动或删除，重试将上传为新文件');

@@ -370,6 +370,36 @@ test.each(othersSaves.flatMap(save => meetings.map(meeting => ({ ...save, ...mee
   },
 );
 
+test('uploads that go on look together whether the files that they replace are still there', async () => {
+  const { calls, fill, user } = page.drive;
+  await fill('/many', 3000);
+  const [many] = await page.items();
+  const last = (await page.disk.queryDirContent(many!.key)).slice(-40);
+  const asked = (command: string) => calls.filter(call => call === command).length;
+  await user.control('PUT', 'faults', [{ match: { path: '/upload/' }, hang: true }]);
+  await page.transfers.addUpload({
+    filePaths: last.map(({ name }) => file(name, `new ${name}`)),
+    pdirKey: many!.key,
+    ppdirKey: many!.parentKey,
+    targetPath: 'Harbel/many',
+    fileExistOption: 1,
+  });
+  const areAsked = () => expect.poll(() => asked('DiskFileUpload')).toBe(last.length);
+  await areAsked();
+  await page.transfers.pauseAll('upload');
+  calls.length = 0;
+  await page.transfers.startAll('upload');
+  await areAsked();
+  expect(asked('DiskDirFileInfoList')).toBeLessThanOrEqual(3000 / 500 + last.length);
+
+  await page.transfers.pauseAll('upload');
+  await page.disk.rename(last[0]!, 'renamed');
+  await heal();
+  await page.transfers.startAll('upload');
+  const others = Object.fromEntries(last.slice(1).map(({ name }) => [name, 'completed']));
+  await expect.poll(() => page.statuses()).toEqual({ ...others, [last[0]!.name]: 'failed' });
+});
+
 test('what another device has saved since an upload was chosen long ago is not replaced', async () => {
   const { user } = page.drive;
   await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('new') });
