@@ -187,13 +187,18 @@ export class BulkOperations {
     }
     if (pausedUploads.length)
       await this.attempt('startAll: requeue', () => requeue.requeue(pausedUploads, 'paused'));
+    // Not later: an upload that fails only now says first what another try would do.
+    const retried =
+      direction !== 'download' &&
+      this.attempt('startAll: retryAllFailed', () => this.retryAllFailed('upload'));
     const failed = state.downloads.filter(isFailed);
     await this.each(
       this.withoutDescendantsOfRetryingFolders(state.downloads, pausedDownloads, failed),
       'startAll: resume',
       ({ id }) => controls.resume(id, 'download'),
     );
-    await this.retryAllFailed(direction);
+    await retried;
+    if (direction !== 'upload') await this.retryAllFailed('download');
   }
 
   /** The scheduler has not gone on with it by itself. */

@@ -12,7 +12,7 @@ import type { CloudFolders } from './CloudFolders';
 import { canRecoverUpload } from './canRecoverUpload';
 import type { EditUploads } from './EditUploads';
 import type { EmptyFolders } from './EmptyFolders';
-import { isOutdated, type LatestChoices } from './LatestChoices';
+import { isOutdated, type LatestChoices, replacedGone } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadIntake } from './UploadIntake';
@@ -47,12 +47,13 @@ export class UploadRetries {
 
   /** Queues anew, all together, whatever needs no more than that. Answers the others that can be tried again. */
   async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
-    const { core, edits, requeue } = this.needs;
+    const { core, choices, edits, requeue } = this.needs;
     const ready: TransferTaskSnapshot[] = [];
     const others: TransferTaskSnapshot[] = [];
     const unread = new Map<string, Unread[]>();
     for (const upload of uploads) {
       if (isOutdated(upload)) continue;
+      if (upload.errorReason === replacedGone) choices.chooseAgain(upload.id);
       const context = edits.getUploadRetryContext(upload.id);
       const { scanFailed, emptyDirOnly, dirBatchId, relDir, input, isFolderLink } = context ?? {};
       if (isFolderLink) continue;

@@ -304,9 +304,12 @@ const meetings = [
   },
 ];
 
-test.each(meetings)(
+test.each([
+  { ...meetings[0]!, tryAgain: () => page.transfers.retryUpload(ownRow()) },
+  { ...meetings[1]!, tryAgain: () => page.transfers.retryAllFailed() },
+])(
   'what is to replace a file is not listed anew when somebody else has moved that into the safe box while it $when',
-  async ({ stop, goOn }) => {
+  async ({ stop, goOn, tryAgain }) => {
     const { user } = page.drive;
     await user.ask('/vip', { method: 'POST', body: 'offer=member' });
     const box = await new SafeBoxClient(user).setUp('open sesame');
@@ -324,7 +327,7 @@ test.each(meetings)(
     expect(await page.items()).toEqual([]);
 
     await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('of others') });
-    await page.transfers.retryUpload(ownRow());
+    await tryAgain();
     await expect.poll(() => page.rows()[0]!.status).toBe('completed');
     expect(await contents()).toEqual({ 'a.txt': 'of others', 'a(1).txt': 'newer'.repeat(200_000) });
   },
