@@ -98,7 +98,7 @@ export class CloudFolders {
       target && isWithin(cacheKey, key) ? [target.pdirKey] : [],
     );
     if (!isForSafeBox(purpose) && !(await this.needs.isInBin(way))) {
-      const message = translate('目标文件夹已移入保险箱或被彻底删除');
+      const message = translate('目标文件夹已被删除或移入保险箱');
       throw new TransferError({
         code: 'transfer/upload_directory_failed',
         message,

@@ -7,6 +7,7 @@ import { uploadFile } from '../../../cloud/client/uploadFile';
 import type { Fault } from '../../../cloud/control/Faults';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import type { DiskItem } from '../../../common/diskItem';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { uploadPaths } from '../../../common/wire/uploadServer';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
@@ -548,20 +549,32 @@ test('an upload that has come while its row still showed it moving is not delete
   expect(page.statuses()).toEqual({});
 });
 
-test('a folder that somebody has moved into the safe box is not made anew for files that were paused', async () => {
-  const { user } = page.drive;
-  await user.ask('/vip', { method: 'POST', body: 'offer=member' });
-  const box = await new SafeBoxClient(user).setUp('open sesame');
+test.each<{ what: string; take(made: DiskItem, chosen: DiskItem): Promise<void> }>([
+  {
+    what: 'moved into the safe box',
+    async take(made) {
+      await page.drive.user.ask('/vip', { method: 'POST', body: 'offer=member' });
+      const box = await new SafeBoxClient(page.drive.user).setUp('open sesame');
+      await box.moveIn([], [made.key]);
+    },
+  },
+  { what: 'deleted with the chosen one', take: (_, chosen) => page.disk.remove([chosen]) },
+])('a folder that somebody has $what is not made anew for files that were paused', async ({ take }) => {
+  const { main } = page.drive.user;
+  const chosen = await page.disk.createFolder(main, 'Work');
   await slow();
-  await page.upload(path.dirname(file('a.txt', 'a'.repeat(900_000))));
+  const source = path.dirname(file('a.txt', 'a'.repeat(900_000)));
+  const place = { pdirKey: chosen.key, ppdirKey: main, targetPath: 'Harbel/Work' };
+  await page.transfers.addUpload({ filePaths: [source], ...place });
   await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
   await page.transfers.pauseAll('upload');
-  const [folder] = await page.items();
-  await box.moveIn([], [folder!.key]);
+  const [made] = await page.disk.queryDirContent(chosen.key);
+  await take(made!, chosen);
   await heal();
   await page.transfers.startAll('upload');
-  await expect.poll(() => page.row('a.txt')!.errorMessage).toBe('目标文件夹已移入保险箱或被彻底删除');
-  expect(await page.items()).toEqual([]);
+  await expect.poll(() => page.row('a.txt')!.errorMessage).toBe('目标文件夹已被删除或移入保险箱');
+  const left = (await page.items()).map(({ key }) => page.disk.queryDirContent(key));
+  expect((await Promise.all(left)).flat()).toEqual([]);
 });
 
 test('a folder that is deleted while its files are on their way is made anew for them', async () => {

@@ -6,8 +6,7 @@ export const safeBoxTexts = {
   '从这里打开的文档请先保存并关闭，移入后无法再保存':
     'Save and close documents that you have opened from here first: they can no longer be saved afterwards',
   '正在上传的内容完成后，将移入保险箱': 'Moving to Safe Box once what is being uploaded is there',
-  目标文件夹已移入保险箱或被彻底删除:
-    'The destination folder has moved to Safe Box or was deleted permanently',
+  目标文件夹已被删除或移入保险箱: 'The destination folder was deleted or has moved to Safe Box',
   '已删除 {{done}}/{{total}} 项': 'Deleted {{done}}/{{total}} items',
   密码错误: 'Incorrect password',
   '密码错误，还有 {{failRetryCount}} 次机会': 'Incorrect password. {{failRetryCount}} attempt(s) left.',
