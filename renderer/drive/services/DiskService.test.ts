@@ -353,17 +353,20 @@ test('what was moved before a refusal is moved, the rest stays', async () => {
   expect(await page.disk.queryDirContent(target.key)).toHaveLength(20);
 });
 
-test('a copy tells which items failed and shows the others', async () => {
+test('a copy tells at once which items failed, though others keep changing the folder, and shows the rest', async () => {
   const drive = await openTestDrive(cloud, 12);
   const target = await drive.fill('/b', 1);
   const page = drive.start();
   const { items } = await page.open(drive.folder);
   await page.open(target);
+  const isChanging = { match: drive.own(listCommand), fields: { overflow_flag: true } };
+  await drive.user.control('PUT', 'faults', [isChanging]);
   await expect(page.disk.copy(items, drive.folder, target)).rejects.toMatchObject({
     code: 'disk/copy_partial_failed',
     message: '已复制 11 项，1 项复制失败：文件/目录名重名错误',
   });
-  expect(page.names()).toHaveLength(12);
+  await drive.user.control('PUT', 'faults', []);
+  await expect.poll(() => page.names()).toHaveLength(12);
   await expect(page.disk.copy(items, drive.folder, target)).rejects.toThrow('文件/目录名重名错误');
 });
 

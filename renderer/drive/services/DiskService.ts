@@ -205,14 +205,14 @@ export class DiskService {
     dstParentKey: string,
     onProgress?: OnProgress,
   ): Promise<void> {
-    const showTarget = async () => {
-      // How the copy went counts for more than whether the folder could be shown.
-      if (dstParentKey === this.openFolder.dirKey)
-        await this.openDir(dstParentKey, { getAbstractUrl: true }).catch(() => {});
-    };
     const { copiedCount, failedItems } = await this.change([dstParentKey], () =>
-      this.mutator.copy(items, srcParentKey, dstParentKey, onProgress).finally(showTarget),
+      this.mutator.copy(items, srcParentKey, dstParentKey, onProgress),
     );
+    if (dstParentKey === this.openFolder.dirKey) {
+      this.openFolder.showChanges();
+      // Nobody waits for that: others may keep changing the folder.
+      this.openFolder.compare();
+    }
     if (!failedItems[0]) return;
     throw new DiskError({
       code: 'disk/copy_partial_failed',
