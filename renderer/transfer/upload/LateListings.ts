@@ -26,7 +26,8 @@ const pauses = [0, 2, 8, 20, 40, 50];
 /**
  * What was edited in a pause may come back as it was: the service may list the older text when the upload has long brought
  * the newer one, or while that is on its way. Where it has taken the place of that, the newer is sent again. Where it is
- * listed beside that, it goes to the recycle bin, and its name to the newer. Whatever may have come otherwise stays.
+ * listed beside that, it goes to the recycle bin, and its name to the newer. Whatever may have come otherwise stays, but
+ * for the same text that another device puts there within these minutes: nobody can tell the two.
  */
 export class LateListings implements RowFollower {
   /** By place, the upload that looks for that: the one that has come last. */
