@@ -197,3 +197,21 @@ test('the invitation on the screen is for the group that was clicked last', asyn
   await invitation.goto(await ann.getByRole('dialog').getByRole('textbox').inputValue());
   await invitation.getByText('读书会').waitFor();
 });
+
+test('who was sent to a file of a group comes back from there at once, though another group was open', async () => {
+  await keys(ann).press('Escape');
+  await open(ann, '读书会');
+  const list = path.join(machines[0]!.folder, '书单.txt');
+  writeFileSync(list, '书单');
+  await dropFiles(ann, [list], below);
+  await rowOf(ann, '书单.txt').waitFor();
+  await keys(ann).press('Alt+ArrowLeft');
+  await open(ann, '合唱团');
+  const transfers = transferPage(ann);
+  await transfers.open('完成');
+  await transfers.row('书单.txt').hover();
+  await transfers.row('书单.txt').getByRole('button', { name: '打开所在位置' }).click();
+  await rowOf(ann, '书单.txt').waitFor();
+  await keys(ann).press('Alt+ArrowLeft');
+  await transfers.row('书单.txt').waitFor();
+});

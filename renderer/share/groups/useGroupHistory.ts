@@ -31,8 +31,8 @@ export function useGroupHistory(
     const noted = state?.filesNav?.dirPath;
     const isStep = noticed.current !== undefined;
     noticed.current = way;
-    // Somebody was sent here, to a group that is still being looked for.
-    if (!noted && !way && state?.groupPath) return;
+    // Somebody was sent here, to a group that is still being looked for. Another one may be open from before.
+    if (!noted && !isStep && state?.groupPath && way !== wayTo(state.groupPath)) return;
     if (!noted) history.replace(path, null);
     else if (isStep && wayTo(noted) !== way) history.push(path, null);
   });
