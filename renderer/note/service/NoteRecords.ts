@@ -26,6 +26,8 @@ export interface NoteRecord {
   base?: { mtime: number; md5: string };
   /** The digest of each body that was sent from here without an answer. */
   sent: string[];
+  /** The one among them that somebody else has written: it only got a new title here, and the page may lack its words. */
+  unseen?: string;
   /** Until then one of them may still arrive and replace a newer one. */
   doubtUntil?: number;
   /** The newest text that the service is known to have had, as long as there is such a doubt. */

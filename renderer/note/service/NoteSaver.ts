@@ -184,6 +184,8 @@ export class NoteSaver {
     if (isLong) await breath();
     const md5 = await md5HexInTurns(content);
     if (isLong) await breath();
+    // What somebody else has written is no text of ours, though it is sent with a new title.
+    if (!isOwnText && note.base?.md5 !== md5) note.unseen = md5;
     this.needs.unsent.beforeSending(note, md5);
     if (isLong) await breath();
     return { askedAt: Date.now(), revision, md5, isOwnText, content, text };
@@ -196,6 +198,7 @@ export class NoteSaver {
     records.hear(note, mtime);
     // The page may still show an older body than the one that was only given a new title.
     if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5 };
+    if (isOwnText) note.unseen = undefined;
     note.begunAfter = undefined;
     forgetSent(note, md5);
     // An older text that is still on its way would replace this one: only a later look can tell.
@@ -242,9 +245,9 @@ const isSame = (note: NoteRecord, there: NoteItem) =>
   there.groupId === note.groupId;
 
 /** It has words that nobody has seen here. */
-const isForeign = ({ content, base, sent }: NoteRecord, there: NoteItem) =>
+const isForeign = ({ content, base, sent, unseen }: NoteRecord, there: NoteItem) =>
   content !== undefined &&
   there.content !== content &&
   there.updatedAt !== base?.mtime &&
   there.md5 !== base?.md5 &&
-  !sent.includes(there.md5);
+  (!sent.includes(there.md5) || there.md5 === unseen);

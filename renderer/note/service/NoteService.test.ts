@@ -298,6 +298,21 @@ test('what was written elsewhere stays, and what was written here becomes one no
   expect(notes.bodies()).toEqual(['OLD A', 'OLD B']);
 });
 
+test.each([
+  { when: 'is refused', weather: busy },
+  { when: 'gets no answer', weather: { lost: 'answer' } as const },
+])("a new title that $when first takes nobody else's words along", async ({ weather }) => {
+  const id = notes.add('OLD');
+  const { service } = (await openList()).page;
+  notes.change(id, 'OLD B');
+  once('NoteModify', weather);
+  service.updateNote(id, { title: 'new' });
+  await pass(2);
+  service.updateNote(id, { content: 'OLD A' }, 'OLD');
+  await pass(10);
+  expect(notes.bodies().toSorted()).toEqual(['OLD A', 'OLD B']);
+});
+
 test('a new title for a note that somebody else has deleted waits for nothing', async () => {
   const id = notes.add('a');
   const { service, state } = (await openList()).page;
