@@ -498,6 +498,33 @@ test.each([
   expect({ kept: notes.bodies(), deleted: notes.deleted() }).toEqual({ kept, deleted: [] });
 });
 
+test('what an editor tells when its note has just gone is kept in a new one', async () => {
+  const id = notes.add('a');
+  const { service } = (await openList()).page;
+  void service.deleteNote(id);
+  await pass(1);
+  service.updateNote(id, { content: 'a b' }, 'a');
+  await pass(3);
+  expect({ kept: notes.bodies(), deleted: notes.deleted() }).toEqual({ kept: ['a b'], deleted: ['a'] });
+});
+
+test('a note that was deleted while an older save of it could still come leaves nothing on the disk', async () => {
+  const id = notes.add('a');
+  const device = await openList();
+  once('NoteModify', { lost: 'request' });
+  device.page.service.updateNote(id, { content: 'a b' });
+  await pass(2);
+  device.page.service.updateNote(id, { content: 'a b c' });
+  await pass(2);
+  device.quit();
+  device.start();
+  void device.page.service.deleteNote(id);
+  await pass(5);
+  void device.page.service.saveLeftOver();
+  await pass(600);
+  expect([...device.disk.keys()]).toEqual([]);
+});
+
 test('the note that takes the place of a deleted one has its last words', async () => {
   const id = notes.add('a');
   const { service, state } = (await openList()).page;

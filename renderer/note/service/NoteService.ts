@@ -276,7 +276,8 @@ export class NoteService {
   /** Takes it off the list. What was written in it since it was deleted elsewhere is still to be saved. */
   private remove(noteId: string, isRestored = false): void {
     const note = this.records.find(noteId);
-    if (note && !note.isUnsent) this.records.forget(note);
+    // One that the service has had stays known: its editor may still tell last words, and an older save may come.
+    if (note?.serverId === '' && !note.isUnsent) this.records.forget(note);
     // Its neighbour opens in its place.
     this.unsent.passOn();
     this.needs.store.dispatch(noteActions.noteRemoved({ key: note?.key ?? noteId, isRestored }));
