@@ -1,4 +1,4 @@
-import { md5HexInTurns } from '../../foundation/crypto/digests';
+import { md5Hex, md5HexInTurns } from '../../foundation/crypto/digests';
 import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { notePageSize } from '../noteSlice';
@@ -57,6 +57,7 @@ export class NoteSaver {
     // Somebody may have written between two saves that are seconds apart. Looking costs next to nothing, unless it is long.
     const isSure = note.content !== undefined && note.content.length > veryLongText && isCurrent(note);
     const there = isSure ? undefined : await this.look(note);
+    if (there && isContinued(note, there)) Object.assign(note, { content: undefined, title: there.title });
     if (there && isForeign(note, there)) {
       this.needs.onParted(this.needs.records.part(note, there));
       this.needs.unsent.change(note, {});
@@ -251,3 +252,9 @@ const isForeign = ({ content, base, sent, unseen }: NoteRecord, there: NoteItem)
   there.updatedAt !== base?.mtime &&
   there.md5 !== base?.md5 &&
   (!sent.includes(there.md5) || there.md5 === unseen);
+
+/** What was sent from here has arrived after all, and somebody else has written on in it. */
+const isContinued = (note: NoteRecord, there: NoteItem) =>
+  isForeign(note, there) &&
+  there.content.includes(note.content!) &&
+  note.sent.includes(md5Hex(note.content!));

@@ -298,6 +298,20 @@ test('what was written elsewhere stays, and what was written here becomes one no
   expect(notes.bodies()).toEqual(['OLD A', 'OLD B']);
 });
 
+test('a text that somebody else has written on in before its save was answered stays one note', async () => {
+  const id = notes.add('a');
+  const device = await openList();
+  once('NoteModify', { lost: 'answer' });
+  device.page.service.updateNote(id, { content: 'a b' });
+  await pass(2);
+  notes.change(id, 'a b c');
+  await pass(10);
+  expect(notes.bodies()).toEqual(['a b c']);
+  void device.page.service.lists.loadDetail(id);
+  await pass(1);
+  expect(device.page.state().notes).toMatchObject([{ content: 'a b c', dirty: false }]);
+});
+
 test.each([
   { when: 'is refused', weather: busy },
   { when: 'gets no answer', weather: { lost: 'answer' } as const },
