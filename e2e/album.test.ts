@@ -215,4 +215,9 @@ test('an album that is gone leads back to the others', async () => {
   await cloud.control('PUT', 'faults', []);
   await page.getByText(`“${group_name}”已不存在`).waitFor();
   await card('旅行').waitFor();
+  // Neither does Back lead into it.
+  await page.page().keyboard.press('Alt+ArrowLeft');
+  await page.waitForFunction(id => history.state.usr?.album === id, group_id);
+  await card('旅行').click();
+  await page.getByText('2031-03-01', { exact: true }).waitFor();
 });

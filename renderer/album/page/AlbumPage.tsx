@@ -39,7 +39,8 @@ export function AlbumPage() {
   const leftAlbum = useRef<number>(undefined);
 
   const groupId = useAppSelector(state => state.album.activeGroupId);
-  const group = useAppSelector(state => state.album.groups.find(each => each.groupId === groupId));
+  const groups = useAppSelector(state => state.album.groups);
+  const group = groups.find(each => each.groupId === groupId);
   if (groupId !== null) leftAlbum.current = groupId;
   const hasSeveralPhotos = useAppSelector(state => state.album.groupPhotos.photos.length > 1);
   const isListKnown = useAppSelector(state => state.album.groupsInitialized);
@@ -53,7 +54,8 @@ export function AlbumPage() {
     return exitGroup;
   }, [exitGroup]);
   useAlbumHistory(groupId, wanted => {
-    if (wanted === null) return exitGroup();
+    // The album may have been deleted since.
+    if (wanted === null || !groups.some(each => each.groupId === wanted)) return exitGroup();
     setTab('group');
     void album.enterGroup.run(wanted).catch(() => {});
   });
