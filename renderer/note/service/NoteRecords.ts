@@ -115,8 +115,10 @@ export class NoteRecords {
   /** What the service says of a note. What was changed here since then counts more. */
   meet(item: NoteItem): NoteRecord {
     const { serverId, noteType, title, summary, groupId, createdAt, updatedAt } = item;
+    const known = this.byId.get(serverId);
     const note =
-      this.byId.get(serverId) ??
+      // Otherwise somebody else had deleted it, and what was written here has gone on in a new one.
+      (known?.serverId === serverId ? known : undefined) ??
       this.findSent(item) ??
       this.add({
         key: this.newKey(),

@@ -327,6 +327,23 @@ test.each([
   expect(notes.bodies().toSorted()).toEqual(['OLD A', 'OLD B']);
 });
 
+test('a note that was deleted elsewhere can be restored beside the one that goes on with it here', async () => {
+  const id = notes.add('OLD');
+  const device = await openList();
+  const { service, state } = device.page;
+  notes.change(id, 'OLD B');
+  notes.remove(id);
+  service.updateNote(id, { content: 'OLD A' }, 'OLD');
+  await pass(3);
+  void service.lists.switchGroup(-1);
+  await pass(1);
+  await open(device, id);
+  expect(state().notes).toMatchObject([{ noteId: id, content: 'OLD B' }]);
+  void service.restoreNote(id);
+  await pass(1);
+  expect(notes.bodies().toSorted()).toEqual(['OLD A', 'OLD B']);
+});
+
 test('a new title for a note that somebody else has deleted waits for nothing', async () => {
   const id = notes.add('a');
   const { service, state } = (await openList()).page;
