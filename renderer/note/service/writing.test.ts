@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { openTestNotes, type TestDevice, type Weather } from '../../../e2e/testNotes';
+import { openTestNotes, type TestDevice, type TestNotes, type Weather } from '../../../e2e/testNotes';
 import { Dice } from '../../../scripts/shuffle/Dice';
 import { EditorText } from '../editors/EditorText';
 
@@ -76,27 +76,24 @@ const weathersOf = (dice: Dice, late: Record<string, number>): ((command: string
   command => (command in late ? { lateMs: dice.between(1, late[command]!) } : {}),
 ];
 
-// With an even number somebody else writes in the same notes.
-test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in shuffle %i', async seed => {
-  vi.useFakeTimers({ now: Date.parse('2026-01-01') });
-  vi.stubGlobal('window', new EventTarget());
-  const notes = openTestNotes();
-  onTestFinished(() => {
-    notes.close();
-    vi.unstubAllGlobals();
-    vi.useRealTimers();
-  });
-  const isAlone = seed % 2 === 1;
-  notes.isOlder = seed % 4 === 1;
-  const dice = new Dice(seed);
-  const [a, b] = [notes.groupId('A'), notes.groupId('B')];
-  for (let count = 0; count < 30; count++) notes.add(`old${count}`, `old${count}`, dice.pick([1, a]));
+interface Desk {
+  notes: TestNotes;
+  dice: Dice;
+  groups: readonly [number, number];
+  /** All that anybody writes. */
+  words: Set<string>;
+  /** A crash may take the words of its last two seconds along. */
+  unsure: Set<string>;
+  /** Nobody else writes in the notes. */
+  isAlone: boolean;
+}
+
+/** Somebody at a machine of their own, who does one thing after the other. */
+function sitDown({ notes, dice, groups: [a, b], words, unsure, isAlone }: Desk) {
   const device = notes.device();
   let writer: Writer;
   /** When they were written here. */
-  const words = new Map<string, number>();
-  /** A crash may take the words of its last two seconds along. */
-  const unsure = new Set<string>();
+  const written = new Map<string, number>();
 
   const quietly = (work: Promise<unknown>) => void work.catch(() => {});
   const service = () => device.page.service;
@@ -123,7 +120,9 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
       () => {
         const isPicture = dice.below(5) === 0;
         const word = isPicture ? pictureOf(words.size) : `w${words.size}.`;
-        if (writer.write(word)) words.set(word, Date.now());
+        if (!writer.write(word)) return;
+        words.add(word);
+        written.set(word, Date.now());
       },
     ],
     'write elsewhere': [
@@ -132,7 +131,7 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
         const note = dice.pick(notes.list());
         if (!note) return;
         const word = `w${words.size}.`;
-        words.set(word, 0);
+        words.add(word);
         notes.change(note.id, `${notes.bodyOf(note.id)} ${word}`);
       },
     ],
@@ -173,7 +172,7 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
     crash: [
       1,
       () => {
-        for (const [word, time] of words) if (time > Date.now() - 2000) unsure.add(word);
+        for (const [word, time] of written) if (time > Date.now() - 2000) unsure.add(word);
         device.kill();
         start();
       },
@@ -197,19 +196,51 @@ test.each(Array.from({ length: 60 }, (_, seed) => seed))('no word gets lost in s
   const all = Object.values(steps).flatMap(([chance, step]) => Array<typeof step>(chance).fill(step));
 
   start();
+  return { device, state, act: () => dice.pick(all)() };
+}
+
+const shuffles = [
+  { machines: 1, seeds: 60 },
+  { machines: 2, seeds: 20 },
+].flatMap(({ machines, seeds }) => Array.from({ length: seeds }, (_, seed) => ({ machines, seed })));
+
+test.each(shuffles)('no word gets lost: machines $machines, shuffle $seed', async ({ machines, seed }) => {
+  vi.useFakeTimers({ now: Date.parse('2026-01-01') });
+  vi.stubGlobal('window', new EventTarget());
+  const notes = openTestNotes();
+  onTestFinished(() => {
+    notes.close();
+    vi.unstubAllGlobals();
+    vi.useRealTimers();
+  });
+  const isSingle = machines === 1;
+  const isAlone = isSingle && seed % 2 === 1;
+  notes.isOlder = isSingle && seed % 4 === 1;
+  const dice = new Dice(seed);
+  const groups = [notes.groupId('A'), notes.groupId('B')] as const;
+  // Two machines shall meet in them.
+  for (let count = 0; count < (isSingle ? 30 : 6); count++)
+    notes.add(`old${count}`, `old${count}`, dice.pick([1, groups[0]]));
+  const words = new Set<string>();
+  const unsure = new Set<string>();
+  const people = Array.from({ length: machines }, () =>
+    sitDown({ notes, dice, groups, words, unsure, isAlone }),
+  );
   for (let count = 0; count < 300; count++) {
-    await dice.pick(all)();
+    await people[count % machines]!.act();
     await pass(0.01);
   }
   notes.weather = fair;
   await pass(600);
 
   const [kept, deleted] = [notes.bodies(), notes.deleted()].map(bodies => bodies.join(' ').split(' '));
-  const wrong = [...words.keys()].filter(word => {
+  const wrong = [...words].filter(word => {
     const count = kept!.filter(found => found === word).length;
     return (isAlone && count > 1) || (count < 1 && !unsure.has(word) && !deleted!.includes(word));
   });
   expect(wrong).toEqual([]);
-  expect(state().notes.filter(note => note.dirty)).toEqual([]);
-  expect([...device.disk.keys()]).toEqual([]);
+  for (const { device, state } of people) {
+    expect(state().notes.filter(note => note.dirty)).toEqual([]);
+    expect([...device.disk.keys()]).toEqual([]);
+  }
 });
