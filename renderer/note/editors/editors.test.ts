@@ -279,3 +279,12 @@ test('whoever types on once a picture is there writes behind it', async () => {
   await page.keyboard.type('d');
   await expect.poll(async () => (await stored()).replace(picture, '|')).toBe('<p>abc|d</p>');
 });
+
+test('a picture is undone without the words before it', async () => {
+  await openRichText('');
+  await type('abc');
+  await insertPicture(20, 20, 3);
+  await expect.poll(stored).toMatch(picture);
+  await page.keyboard.press('Control+z');
+  await heard('<p>abc</p>');
+});

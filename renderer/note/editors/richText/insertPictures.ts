@@ -8,7 +8,9 @@ const { USER, SILENT } = Quill.sources;
 
 /** Puts pictures in the place of a selection. Reading them takes a while, in which the person types on. */
 export async function insertPictures(quill: Quill, { index, length }: Range, files: File[]): Promise<void> {
-  quill.deleteText(index, length, USER);
+  quill.history.cutoff();
+  // To the history, deleting nothing is a change, too.
+  if (length) quill.deleteText(index, length, USER);
   let place = index;
   const moveAlong = (change: Delta) => {
     place = change.transformPosition(place, true);
