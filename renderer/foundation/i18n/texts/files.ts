@@ -38,7 +38,7 @@ export const filesTexts = {
   清空回收站失败: 'Failed to empty the recycle bin',
   '还原中…': 'Restoring…',
   '尊贵的超级会员可还原 90 天内删除的文件': 'SVIP members can restore files deleted within 90 days',
-  清空全部: 'Clear All',
+  清空全部: 'Empty Recycle Bin',
   '回收站内文件过期后永久删除，非会员可最长保留 7 天，超级会员可保留 90 天':
     'Expired items are permanently deleted. The recycle bin keeps them for up to 7 days, or 90 days for SVIP members.',
   删除时间: 'Date Deleted',
@@ -135,7 +135,7 @@ export const filesTexts = {
   '4G内 在线解压': '4 GB Online Extraction',
   '6TB 存储空间': '6 TB Storage',
   '加载用户信息失败，请刷新重试': 'Failed to load user info. Refresh and retry.',
-  清除全部: 'Clear All',
+  清除全部: 'Empty Recycle Bin',
   '加载失败：{{recycleError}}': 'Failed to load: {{recycleError}}',
   压缩包内暂无文件: 'No files in the archive',
   暂无内容: 'Nothing here yet',
