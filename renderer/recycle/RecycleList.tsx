@@ -72,7 +72,7 @@ function RecycleContent({ bin, onMenu }: RecycleTableProps) {
           ? undefined
           : { message: rows.count > 0 ? error : translate('加载失败：{{error}}', { error }) }
       }
-      empty={{ title: translate('暂无回收站内容') }}
+      empty={{ title: translate('暂无回收站内容'), hint: translate('删除的文件会显示在这里') }}
       onRetry={refresh}
     >
       <RecycleTable bin={bin} onMenu={onMenu} />

@@ -6,6 +6,7 @@ import type { FileActions } from '../../fileList/fileMenus';
 import { ListStatus } from '../../fileList/rows/ListStatus';
 import { useFileShortcuts } from '../../fileList/rows/useFileShortcuts';
 import { usePageMenu } from '../../fileList/usePageMenu';
+import { translate } from '../../foundation/i18n/i18n';
 import { usePreview } from '../../preview/usePreview';
 import type { PhotoList as LoadedPhotos } from '../library/usePhotoList';
 import type { AlbumPhoto } from '../records';
@@ -65,7 +66,7 @@ export function PhotoView({ list, shown, actions: own, emptyText, endText, ...vi
         count={photos.length}
         isLoading={!initialized}
         failure={list.error === null ? undefined : { message: list.error, isPartial: true }}
-        empty={{ title: emptyText }}
+        empty={{ title: emptyText, hint: translate('上传照片后会显示在这里') }}
         onRetry={loadMore}
       >
         <PhotoList

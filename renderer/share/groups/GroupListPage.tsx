@@ -79,7 +79,7 @@ export function GroupListPage({ membership }: { membership: GroupMembership }) {
             ? undefined
             : { message: rows.count > 0 ? error : translate('加载失败：{{error}}', { error }) }
         }
-        empty={{ title: translate('暂无共享组') }}
+        empty={{ title: translate('暂无共享组'), hint: translate('新建共享组后可邀请好友一起存放文件') }}
         onRetry={loadShareDirs.run}
       >
         <GroupTable

@@ -108,7 +108,10 @@ export function OpenGroupPage({ detail, membership }: OpenGroupPageProps) {
               ? undefined
               : { message: translate('共享组文件列表请求失败'), reason: error }
           }
-          empty={{ title: translate('此目录为空') }}
+          empty={{
+            title: translate('此目录为空'),
+            hint: translate('可上传文件，或在右上角的成员菜单中邀请好友'),
+          }}
           onRetry={refresh}
         >
           <GroupFileList

@@ -69,7 +69,7 @@ export function FilesSharePage() {
         count={items.length}
         isLoading={!finished}
         failure={failure && !items.length ? { message: failure } : undefined}
-        empty={{ title: translate('暂无分享内容') }}
+        empty={{ title: translate('暂无分享内容'), hint: translate('分享文件后会显示在这里') }}
         onRetry={refresh.run}
       >
         <ShareList

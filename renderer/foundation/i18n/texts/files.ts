@@ -44,6 +44,7 @@ export const filesTexts = {
   删除时间: 'Date Deleted',
   剩余保留天数: 'Days Left',
   暂无回收站内容: 'The recycle bin is empty',
+  删除的文件会显示在这里: 'Deleted files will appear here',
   '加载全部失败，已选中当前已加载项': 'Failed to load everything; the items loaded so far are selected',
   '此文件无法预览，请从回收站还原后打开':
     'This file cannot be previewed. Restore it from the recycle bin to open it.',

@@ -16,6 +16,7 @@ export const photosAndHomeTexts = {
   '已把 {{n}} 张照片加入当前相册，{{missing}} 张因同名冲突未加入':
     'Added {{n}} photo(s) to the current album; {{missing}} not added due to name conflicts',
   暂无照片: 'No photos',
+  上传照片后会显示在这里: 'Uploaded photos will appear here',
   跳转到目录: 'Go to Folder',
   '确定要删除选中的文件(夹)吗？删除后可在回收站中找回。':
     'Delete the selected file(s)/folder(s)? They can be recovered from the recycle bin.',
