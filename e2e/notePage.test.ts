@@ -1,19 +1,24 @@
+import { copyFileSync } from 'node:fs';
+import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { NoteClient } from '../cloud/client/NoteClient';
 import { harbelNote } from '../common/wire/harbelNote';
-import { demoAccount } from './client';
+import { answerDialog } from './answerDialog';
+import { type Client, demoAccount } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
 let notes: NoteClient;
+let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
   const user = machine.cloudClient();
   await user.signIn(demoAccount);
   notes = new NoteClient(user);
-  page = await (await machine.startClient()).signIn();
+  client = await machine.startClient();
+  page = await client.signIn();
   await page.evaluate(() => {
     location.hash = '/files/note';
   });
@@ -133,4 +138,13 @@ test('a group that was deleted elsewhere is gone after F5, and its notes are the
   await groupHead().click();
   await page.getByRole('dialog', { name: '笔记分组' }).waitFor();
   expect(await page.getByRole('dialog').getByText(group_name).count()).toBe(0);
+});
+
+test('a double click chooses a picture for a note', async () => {
+  const name = '船 #1 100%.png';
+  copyFileSync('resources/icon.png', path.join(machine.env.HOME!, name));
+  await press('Escape');
+  await button('插入图片').click();
+  await answerDialog(client, dialog => dialog.getByText(name, { exact: true }).dblclick());
+  await page.locator('.ql-editor img[src^="data:image/png"]').waitFor();
 });

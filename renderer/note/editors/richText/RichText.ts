@@ -7,11 +7,11 @@ import { EditorText, type WriteListener } from '../EditorText';
 import { richTextFormats } from './formats';
 import { insertLinesAtOnce } from './insertLinesAtOnce';
 import { insertPictures } from './insertPictures';
+import { pickPicture } from './pickPicture';
+import { pictureTypes } from './pictureAddress';
 import { storedForm } from './storedForm';
 import { finishTools, richTextToolbar } from './tools';
 import { wordDone } from './wordDone';
-
-const pictureTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'];
 
 const imageWithPicture = /(<img\s[^>]*?\bsrc=")(data:image\/\w+;base64,[\w+/=]+)/g;
 
@@ -43,7 +43,10 @@ export class RichText {
       placeholder,
       readOnly,
       modules: {
-        toolbar: !readOnly && richTextToolbar,
+        toolbar: !readOnly && {
+          container: richTextToolbar,
+          handlers: { image: () => void pickPicture(quill) },
+        },
         history: { userOnly: true },
         uploader: {
           mimetypes: pictureTypes,

@@ -7,7 +7,11 @@ import { wordDone } from './wordDone';
 const { USER, SILENT } = Quill.sources;
 
 /** Puts pictures in the place of a selection. Reading them takes a while, in which the person types on. */
-export async function insertPictures(quill: Quill, { index, length }: Range, files: File[]): Promise<void> {
+export async function insertPictures(
+  quill: Quill,
+  { index, length }: Range,
+  files: (Blob | Promise<Blob>)[],
+): Promise<void> {
   quill.history.cutoff();
   // To the history, deleting nothing is a change, too.
   if (length) quill.deleteText(index, length, USER);
@@ -18,7 +22,7 @@ export async function insertPictures(quill: Quill, { index, length }: Range, fil
   quill.on('text-change', moveAlong);
   for (const file of files) {
     try {
-      const image = await pictureAddress(file);
+      const image = await pictureAddress(await file);
       await wordDone(quill);
       const cursor = quill.getSelection()?.index;
       quill.updateContents(new Delta().retain(place).insert({ image }), USER);

@@ -1,3 +1,6 @@
+/** What notes keep as it is. Whatever else the browser can read is drawn anew. */
+export const pictureTypes = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'];
+
 const kilobyte = 1024;
 /** Above these sizes a picture is drawn anew. It stands still afterwards, so a GIF may be larger. */
 const sizeLimit = 512 * kilobyte;
@@ -9,7 +12,8 @@ const drawnSizeLimit = 700 * kilobyte;
 /** The address of a picture that holds the picture itself: notes have no place for files. */
 export async function pictureAddress(file: Blob): Promise<string> {
   const limit = file.type === 'image/gif' ? gifSizeLimit : sizeLimit;
-  return dataAddress(file.size > limit ? await drawSmaller(file) : file);
+  const isKept = pictureTypes.includes(file.type) && file.size <= limit;
+  return dataAddress(isKept ? file : await drawSmaller(file));
 }
 
 async function drawSmaller(file: Blob): Promise<Blob> {
