@@ -188,6 +188,80 @@ test.each([
   expect((await again.commit()).ret).toBe(0);
 });
 
+const gone = 1202;
+const isOther = 1201;
+test.each([
+  { what: 'is as it was', code: 0 },
+  { what: 'holds something newer', change: 'save', code: isOther },
+  { what: 'holds again what it did, after something else', change: 'restore', code: isOther },
+  { what: 'has been renamed', change: 'rename', code: gone },
+  { what: 'has given its name to another', change: 'swap', code: isOther },
+  { what: 'has come where nothing was', was: 'nothing', change: 'save', code: isOther },
+  { what: 'still is not there', was: 'nothing', code: 0 },
+] as const)('what replaces a file that its sender has seen is taken when that $what', async asked => {
+  for (const moment of ['question', 'end']) {
+    const { user, ask, files, put } = await makeUser();
+    const [seen, newer, mine] = [1, 2, 3].map(() => randomBytes(10)) as [Buffer, Buffer, Buffer];
+    const there = 'was' in asked ? undefined : await put('a.txt', seen);
+    const replacing = {
+      file_exist_option: 1,
+      base_file_id: there?.file_id ?? '',
+      base_file_version: there?.file_version,
+    };
+    const begin = async () => {
+      const server = new UploadClient(user, (await ask('a.txt', mine, replacing)).check_key!);
+      await server.sendWhole(mine);
+      return server;
+    };
+    const begun = moment === 'end' && (await begin());
+    const { change, code } = { change: undefined, ...asked };
+    if (change === 'save' || change === 'restore') await put('a.txt', newer, true);
+    if (change === 'restore') await put('a.txt', seen, true);
+    if (change === 'rename' || change === 'swap')
+      await user.call(DiskFileRename, { pdir_key: user.main, file_id: there!.file_id, filename: 'b.txt' });
+    if (change === 'swap') await put('a.txt', newer);
+    const before = await files();
+    // What was permitted before somebody else has saved is void, and asking again tells why.
+    if (begun && code) expect([code, 108388]).toContain((await begun.commit()).ret);
+    if (code) await expect(begin()).rejects.toMatchObject({ code });
+    else expect((await (begun || (await begin())).commit()).ret).toBe(0);
+    if (code) expect(await files()).toEqual(before);
+    else expect((await files()).map(file => file.file_sha)).toEqual([shaOf(mine)]);
+  }
+});
+
+test.each([
+  { there: 'nothing', option: 2, name: 'a.txt' },
+  { there: 'another file', option: 2, name: 'a(1).txt' },
+  { there: 'the file to replace', option: 1, name: 'a.txt' },
+])('one upload makes one file where $there was, and the last turn stays', async ({ there, option, name }) => {
+  const { user, ask, files, put } = await makeUser();
+  const seen = there === 'nothing' ? undefined : await put('a.txt', randomBytes(10));
+  const base = { base_file_id: seen?.file_id ?? '', base_file_version: seen?.file_version };
+  const turn = async (upload_turn: number, content: Buffer) => {
+    const more = { file_exist_option: option, upload_id: 'one', upload_turn, ...(option === 1 && base) };
+    const server = new UploadClient(user, (await ask('a.txt', content, more)).check_key!);
+    await server.sendWhole(content);
+    return server;
+  };
+  const own = async () => (await files()).filter(file => file.filename === name).map(file => file.file_sha);
+  const [first, second, late, last] = [1, 2, 3, 4].map(() => randomBytes(10)) as Buffer[];
+  expect((await (await turn(1, first!)).commit()).ret).toBe(0);
+  const held = await turn(2, late!);
+  expect((await (await turn(3, second!)).commit()).ret).toBe(0);
+  expect((await held.commit()).ret).toBe(108388);
+  // The account has this content: it would be listed at once.
+  await expect(turn(1, first!)).rejects.toMatchObject({ code: 108388 });
+  expect(await own()).toEqual([shaOf(second!)]);
+  expect(await files()).toHaveLength(there === 'another file' ? 2 : 1);
+
+  await put(name, randomBytes(10), true);
+  const others = await own();
+  if (option === 1) await expect(turn(4, last!)).rejects.toMatchObject({ code: isOther });
+  else expect((await (await turn(4, last!)).commit()).ret).toBe(0);
+  expect(await own(), 'of others').toEqual(others);
+});
+
 test('blocks of a broken upload are kept, those of another content are not', async () => {
   const { user, ask, files } = await makeUser();
   const content = randomBytes(3500);

@@ -46,6 +46,7 @@ export function fileEntry(
     file_mtime: node.modified,
     file_ctime: node.created,
     file_sha: node.sha ?? '',
+    file_version: node.version,
     ...(thumb && { thumb_url: thumb }),
     ...(node.doc_type && {
       ext_info: { valdren_docs_info: { raw_doc_url: docAddress(node, cloud) } },

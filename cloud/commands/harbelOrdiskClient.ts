@@ -258,6 +258,10 @@ export const uploadedFile = (data: FileUploadRequest): UploadedFile => ({
   sha: sha(data.file_sha),
   size: natural(data.file_size),
   replaces: data.file_exist_option === 1 ? 1 : 0,
+  base: data.base_file_id === undefined ? null : text(data.base_file_id),
+  base_version: natural(data.base_file_version),
+  upload: data.upload_id === undefined ? null : text(data.upload_id),
+  turn: natural(data.upload_turn),
 });
 
 function rename(

@@ -14,6 +14,12 @@ export interface UploadedFile {
   /** Takes the place of another file of the name. */
   replaces: 0 | 1;
   in_safe_box?: 0 | 1;
+  /** The only file that it may replace, in this version; empty for none, null for any. */
+  base?: string | null;
+  base_version?: number;
+  /** One upload may be asked for in several turns. */
+  upload?: string | null;
+  turn?: number;
 }
 
 export interface Grant extends UploadedFile {
@@ -49,14 +55,15 @@ export class GrantTable {
     this.valid = db.prepare('SELECT * FROM upload_grants WHERE check_key = ? AND until > ?');
     this.insert = db.prepare(
       `INSERT INTO upload_grants (check_key, uid, parent, name, sha, size, replaces, file_id, created, until,
-         source, in_safe_box)
+         source, in_safe_box, base, base_version, upload, turn)
        VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until, @source,
-         @in_safe_box) RETURNING *`,
+         @in_safe_box, @base, @base_version, @upload, @turn) RETURNING *`,
     );
     this.share = db
       .prepare<[object], string>(
-        `UPDATE upload_grants SET until = max(until, @until)
-         WHERE uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
+        `UPDATE upload_grants
+         SET until = max(until, @until), base = @base, base_version = @base_version, turn = @turn
+         WHERE upload IS @upload AND uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
            AND replaces = @replaces AND in_safe_box = @in_safe_box AND until > @now AND listed IS NULL
            AND iif(@there IS NULL, file_id NOT IN (SELECT key FROM nodes), file_id = @there) RETURNING check_key`,
       )
@@ -86,7 +93,7 @@ export class GrantTable {
   give(uid: number, file: UploadedFile, source: string, there: string | null = null): Grant {
     const now = this.clock.now();
     const until = now + 10 * minute;
-    const asked = { in_safe_box: 0, ...file };
+    const asked = { in_safe_box: 0, base: null, base_version: 0, upload: null, turn: 0, ...file };
     const shared = this.share.get({ ...asked, uid, until, now, there });
     if (shared) return this.find(shared)!;
     return this.insert.get({

@@ -32,6 +32,7 @@ import { ShareGroups } from './ShareGroups';
 import { ShareTable } from './ShareTable';
 import { newKey } from './secrets';
 import { TryTable } from './TryTable';
+import { TurnTable } from './TurnTable';
 import { UnlockTable } from './UnlockTable';
 import { Uploads } from './Uploads';
 
@@ -64,6 +65,7 @@ export class Store {
   /** Pictures as they are shown, by their longer side; likewise. */
   readonly scaled: Record<PictureSize, BlobFolder>;
   readonly grants: GrantTable;
+  private readonly turns: TurnTable;
   readonly uploads: Uploads;
   readonly offline: OfflineTable;
   readonly noteGroups: NoteGroupTable;
@@ -99,6 +101,7 @@ export class Store {
     this.scaled = { 256: scaledTo('256'), 1600: scaledTo('1600') };
     this.leftContents = new LeftContents(this.db, this.clock);
     this.grants = new GrantTable(this.db, this.clock);
+    this.turns = new TurnTable(this.db, this.clock);
     this.blocks = new BlockFolder(this.db, path.join(folder, 'blocks'));
     this.offline = new OfflineTable(this.db, this.clock);
     this.noteGroups = new NoteGroupTable(this.db, this.clock);
@@ -127,6 +130,7 @@ export class Store {
       nodes,
       blobs,
       grants,
+      turns: this.turns,
       blocks,
       activity,
       rights,
@@ -171,6 +175,7 @@ export class Store {
     this.tries.dropOld();
     this.links.dropExpired();
     this.grants.dropExpired();
+    this.turns.dropOld();
     this.blocks.dropOld();
     this.offline.dropUnused();
     const contents = this.nodes.contents();

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import { renameSync, writeFileSync } from 'node:fs';
+import { replacedIsGone, replacedIsOther } from '../../common/wire/harbelOrdiskClient';
 import type { Clock } from '../Clock';
 import { Refusal } from '../refusal';
 import type { ActivityTable } from './ActivityTable';
@@ -9,6 +10,7 @@ import type { Drive } from './Drive';
 import type { Grant, GrantTable, UploadedFile } from './GrantTable';
 import type { DriveNode, NodeTable } from './NodeTable';
 import type { Rights } from './Rights';
+import type { TurnTable } from './TurnTable';
 
 const channelCount = 10;
 /** It is held in memory. */
@@ -30,6 +32,7 @@ export class Uploads {
       nodes: NodeTable;
       blobs: BlobFolder;
       grants: GrantTable;
+      turns: TurnTable;
       blocks: BlockFolder;
       activity: ActivityTable;
       rights: Rights;
@@ -42,8 +45,8 @@ export class Uploads {
 
   /** Lists the file at once when the account has its content; else permits to upload it. */
   ask(uid: number, file: UploadedFile, source: string): DriveNode | GrantedFile {
-    const { clock, drive, blobs, grants, whole } = this.needs;
-    const spot = drive.spotFor(uid, file);
+    const { clock, blobs, grants, whole } = this.needs;
+    const { spot } = this.spotFor(uid, file);
     if (this.hasSeen(uid, file) || file.size === 0) {
       const sha = file.size ? file.sha : blobs.add('');
       return whole(() => this.place(uid, { ...file, sha, created: clock.now(), source }));
@@ -99,14 +102,14 @@ export class Uploads {
   }
 
   private async finish(key: string): Promise<string> {
-    const { drive, blobs, blocks, grants, together } = this.needs;
+    const { blobs, blocks, grants, together } = this.needs;
     const known = grants.find(key);
     if (known?.listed) return known.listed;
     const grant = this.grant(key, known);
     const { uid } = grant;
     const file = begun(grant);
     // A full drive needn't wait for the check.
-    drive.spotFor(uid, grant);
+    this.spotFor(uid, grant);
     // Another upload of the same content may take the blocks away, but not before it has listed them.
     const isThere = () => this.hasSeen(uid, grant);
     if (!isThere() && !(await blocks.isWhole(file)) && !isThere()) {
@@ -127,18 +130,35 @@ export class Uploads {
 
   private place(
     uid: number,
-    file: UploadedFile & { created: number; file_id?: string; source: string },
+    asked: UploadedFile & { created: number; file_id?: string; source: string },
   ): DriveNode {
-    const { drive, activity, grants } = this.needs;
-    const spot = drive.spotFor(uid, file);
+    const { drive, activity, grants, turns } = this.needs;
+    const { file, spot } = this.spotFor(uid, asked);
     if (file.replaces && file.file_id && this.hasChangedPlaces(file.file_id, file.sha, spot.there))
       throw new Refusal(108388);
     const node = drive.place(uid, file, spot);
     if (file.replaces) grants.dropOvertaken(file);
-    if (node.version !== spot.there?.version) {
-      activity.record(uid, spot.there ? 'edit' : 'upload', file.source, node);
-    }
+    const isNew = node.version !== spot.there?.version;
+    if (isNew) activity.record(uid, spot.there ? 'edit' : 'upload', file.source, node);
+    if (isNew || file !== asked) turns.noteMade(uid, file, node);
+    else turns.noteShared(node.key);
     return node;
+  }
+
+  /** Where the file goes now. Fails when it would replace what its sender has never seen. */
+  private spotFor<File extends UploadedFile>(uid: number, asked: File) {
+    const { drive, turns } = this.needs;
+    if (!turns.isLast(uid, asked)) throw new Refusal(108388);
+    const name = turns.nameOfMade(uid, asked);
+    const file: File = name === undefined ? asked : { ...asked, name, replaces: 1, base: null };
+    const spot = drive.spotFor(uid, file);
+    const { replaces, base = null, base_version, sha } = file;
+    const { there } = spot;
+    if (replaces && base !== null && there?.sha !== sha) {
+      if (there ? there.key !== base || there.version !== base_version : base)
+        throw new Refusal(there ? replacedIsOther : replacedIsGone);
+    }
+    return { file, spot };
   }
 
   /** The file to replace lies elsewhere since the upload was permitted, or another one has come there. */

@@ -445,4 +445,23 @@ export const migrations = [
   -- By which the row is found that stands for what was done beside it.
   CREATE INDEX feeds_by_folder ON feeds (folder, day);
   `,
+  `
+  ALTER TABLE upload_grants ADD COLUMN base TEXT;
+  ALTER TABLE upload_grants ADD COLUMN base_version INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE upload_grants ADD COLUMN upload TEXT;
+  ALTER TABLE upload_grants ADD COLUMN turn INTEGER NOT NULL DEFAULT 0;
+
+  -- The last turn of each upload, and the file that it has made, as it was then.
+  CREATE TABLE upload_turns (
+    uid INTEGER NOT NULL REFERENCES accounts (uid),
+    upload TEXT NOT NULL,
+    turn INTEGER NOT NULL,
+    asked INTEGER NOT NULL,
+    file TEXT,
+    name TEXT,
+    version INTEGER,
+    PRIMARY KEY (uid, upload)
+  ) WITHOUT ROWID;
+  CREATE INDEX upload_turns_by_file ON upload_turns (file) WHERE file IS NOT NULL;
+  `,
 ];

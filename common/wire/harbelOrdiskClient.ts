@@ -98,6 +98,8 @@ export interface FileEntry {
   file_ctime: number;
   /** SHA-1, lower-case hex. */
   file_sha: string;
+  /** Goes up with each new content. */
+  file_version?: number;
   /** Pictures only, when asked for. */
   thumb_url?: string;
   abstract_url?: string;
@@ -308,6 +310,10 @@ export interface ShareDownloadEntry extends ItemResult {
   block_size?: number;
 }
 
+/** The answers to an upload whose place isn't any more as its sender knows it: something else lies there, or nothing. */
+export const replacedIsOther = 1201;
+export const replacedIsGone = 1202;
+
 /** Asks whether a file's content is there already, and else for the permission to upload it. */
 export interface FileUploadRequest {
   ppdir_key?: string;
@@ -319,6 +325,18 @@ export interface FileUploadRequest {
   file_size: number;
   /** 1 replaces another file of the name; 2, the default, gives the new one a free name. */
   file_exist_option?: number;
+  /**
+   * The file that its sender has last seen in this place, and that file's version; empty where nothing was. The upload
+   * replaces nothing else. Without them, it replaces whatever is there.
+   */
+  base_file_id?: string;
+  base_file_version?: number;
+  /**
+   * One upload makes one file: a later turn takes the place of what an earlier one has made. An earlier one that is carried
+   * out late does nothing.
+   */
+  upload_id?: string;
+  upload_turn?: number;
   ext_info?: { batch_id: string; batch_index: number; batch_total: number };
 }
 
