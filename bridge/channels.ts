@@ -311,8 +311,6 @@ export const channels = {
     >(),
     /** Ends when `fileChanged` has told of whatever was saved up to now. */
     settleSaves: request<[], void>(),
-    /** The cloud file has lost what was saved last. */
-    sendAgain: request<[fileId: string], void>(),
     /** The cloud folders of all files that have copies here. */
     listCopyFolders: request<[], string[]>(),
     /** Of files and folders that lie in the safe box now, by their keys. */

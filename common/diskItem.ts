@@ -18,6 +18,8 @@ export interface DiskItem {
   inboxKey?: string;
   subDirCount?: number;
   sha?: string;
+  /** Of a file: goes up with each new content. */
+  version?: number;
 }
 
 /** For sums of files: a folder's own are counted by themselves, and a size that nobody has told counts as nothing. */

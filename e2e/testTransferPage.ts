@@ -16,7 +16,7 @@ export async function openTestTransferPage(
   cloud: TestCloud,
   more: Pick<
     Parameters<typeof createTransferServiceBundle>[0],
-    'getSafeToken' | 'findFile' | 'validateNativeEditTarget' | 'sendEditAgain'
+    'getSafeToken' | 'findFile' | 'validateNativeEditTarget'
   > = {},
 ) {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-transfers-'));
@@ -61,9 +61,6 @@ export async function openTestTransferPage(
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
     queryChanges: (dirKey, since) => diskService.queryChanges(dirKey, since),
     findFile: async (dirKey, name) => (await diskService.findFiles(dirKey, new Set([name])))[0],
-    findFiles: (dirKey, names) => diskService.findFiles(dirKey, names),
-    removeFile: file => diskService.remove([file]),
-    renameFile: (file, name) => diskService.rename(file, name),
     ...more,
     onAttemptCancelled: ({ reason }) => givenUp.push(reason),
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>

@@ -172,7 +172,6 @@ export function makeVdBridge(transport: PageTransport) {
         followItems: 1,
         goOnBeside: 3,
         settleSaves: 0,
-        sendAgain: 1,
         listCopyFolders: 0,
         dropCopies: 1,
         cleanupBackup: 2,

@@ -109,7 +109,7 @@ const cloudFile = (fields: Partial<NativeOpenTarget> = {}): NativeOpenTarget => 
 
 const workFolders = () => readdirSync(host.edits.sessions.rootDir).filter(name => !name.startsWith('.'));
 
-test('an opened file goes to its editor, and each save of it to a page, the last one again if wanted', async () => {
+test('an opened file goes to its editor, and each save of it to a page', async () => {
   const file = await host.open(cloudFile());
   expect(path.basename(file)).toBe('文.txt');
   expect(host.states()).toEqual(['downloading', 'opening', 'watching']);
@@ -118,8 +118,6 @@ test('an opened file goes to its editor, and each save of it to a page, the last
   writeFileSync(file, 'two');
   await wait(500);
   expect(host.sent()).toEqual(['one', 'two']);
-  await host.manager.sendAgain('f');
-  expect(host.sent()).toEqual(['one', 'two', 'two']);
 });
 
 test('of a file whose opening is cancelled at once nothing is fetched', async () => {

@@ -176,13 +176,6 @@ export class NativeOpenManager {
     onFileChanged(await edits.backups.moveTo(copyId, file, sha1, tell));
   }
 
-  /** The cloud file has lost the last save. */
-  async sendAgain(fileId: string): Promise<void> {
-    const copy = this.workCopies.get(fileId);
-    if (!copy || this.isInactiveCopy(copy.uuid)) return;
-    this.needs.onFileChanged((await this.needs.edits.backups.freeze(copy.uuid, copy)).change);
-  }
-
   /** Pages have heard of whatever was saved up to now when this ends. */
   settleSaves(): Promise<void> {
     return this.followed.settle();

@@ -79,10 +79,6 @@ export function registerNativeOpenHandlers({
     await nativeEdit.accessOf(page)?.context.manager?.settleSaves();
   });
 
-  registry.handle(nativeOpen.sendAgain, async (page, fileId) => {
-    await nativeEdit.accessOf(page)?.context.manager?.sendAgain(text(fileId));
-  });
-
   registry.handle(nativeOpen.listCopyFolders, page => {
     const records = nativeEdit.accessOf(page)?.context.edits.sessions.listRecords() ?? [];
     return [...new Set(records.map(({ pdirKey }) => pdirKey))];

@@ -118,10 +118,6 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         isInSafeBox
           ? needs.findSafeBoxFile(dirKey, name)
           : (await drive.findFiles(dirKey, new Set([name])))[0],
-      findFiles: (dirKey, names) => drive.findFiles(dirKey, names),
-      removeFile: file => drive.remove([file]),
-      renameFile: (file, name) => drive.rename(file, name),
-      sendEditAgain: async fileId => platform.nativeOpen?.sendAgain(fileId),
       validateNativeEditTarget: needs.validateNativeEditTarget,
       ...needs.transferListeners,
       onUploadCompleted: needs.onUploadCompleted,

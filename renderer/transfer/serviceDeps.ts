@@ -53,7 +53,7 @@ export interface TransferServiceDeps extends AttemptListeners {
   /** That of the open safe box; null while it is locked. */
   getSafeToken?(): string | null;
   onSafeBoxFailure?(error: unknown, safeToken: string): void;
-  queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'name' | 'isDir'>[]>;
+  queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'name' | 'isDir' | 'key' | 'version'>[]>;
   /** Since that version of the folder, or all of it. */
   queryChanges?(dirKey: string, since?: string): Promise<DirChanges>;
   findFile?(
@@ -61,13 +61,6 @@ export interface TransferServiceDeps extends AttemptListeners {
     name: string,
     isInSafeBox: boolean,
   ): Promise<Pick<DiskItem, 'key' | 'sha' | 'modifyTime'> | undefined>;
-  /** Those in the drive of these names. */
-  findFiles?(dirKey: string, names: ReadonlySet<string>): Promise<DiskItem[]>;
-  /** Into the recycle bin. */
-  removeFile?(file: DiskItem): Promise<void>;
-  renameFile?(file: DiskItem, name: string): Promise<unknown>;
-  /** The last save of an edited cloud file, as its work copy holds it. */
-  sendEditAgain?(fileId: string): Promise<void>;
   /** The time of the service, as the files there bear it. */
   serviceNow?(): number;
   validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;

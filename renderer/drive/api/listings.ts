@@ -43,6 +43,7 @@ function mapDiskFileItem(entry: Loose<FileEntry>, listedKey = ''): DiskItem {
       entry.thumb_url ?? entry.abstract_url ?? ext_info?.https_url ?? ext_info?.thumb_url,
     ),
     sha: entry.file_sha || undefined,
+    version: entry.file_version,
   };
 }
 

@@ -13,4 +13,5 @@ export const toDiskItem = (item: DiskItem): DiskItem => ({
   thumbUrl: item.thumbUrl,
   inboxKey: item.inboxKey,
   subDirCount: item.subDirCount,
+  version: item.version,
 });

@@ -257,10 +257,7 @@ export class DiskService {
   }
 
   /** What has changed in a folder since that version of it, or all of it where nobody can tell. */
-  async queryChanges(
-    dirKey: string,
-    since?: string,
-  ): Promise<{ items: DiskItem[]; version: string; isWhole: boolean }> {
+  async queryChanges(dirKey: string, since?: string): Promise<{ items: DiskItem[]; version: string }> {
     const { api } = this.needs;
     if (since) {
       const delta = await api.listDirIncremental({
@@ -270,11 +267,10 @@ export class DiskService {
         count: pageSize,
       });
       const { addItems, serverVersion, overflowFlag } = delta;
-      if (!overflowFlag)
-        return { items: addItems.map(toDiskItem), version: serverVersion || since, isWhole: false };
+      if (!overflowFlag) return { items: addItems.map(toDiskItem), version: serverVersion || since };
     }
     const { listing, version } = await listWholeDir(api, { dirKey });
-    return { items: listing.items, version, isWhole: true };
+    return { items: listing.items, version };
   }
 
   /** The files of a folder that have these names, as far as it has them. */

@@ -26,9 +26,12 @@ export async function uploadWithConflictCheck(request: CheckedUpload): Promise<b
   const { canceled, fileActions } = await resolveConflicts(conflicts);
   if (canceled) return false;
   const { replacing, beside } = sortPaths(filePaths, conflicts, fileActions);
+  const seen = Object.fromEntries(
+    conflicts.flatMap(({ fileName, seen }) => (seen ? [[fileName, seen]] : [])),
+  );
   // Both begin at once, so that a kill finds all that was chosen.
   await Promise.all([
-    replacing.length && addUpload({ ...target, filePaths: replacing, fileExistOption: 1 }),
+    replacing.length && addUpload({ ...target, filePaths: replacing, fileExistOption: 1, seen }),
     beside.length && addUpload({ ...target, filePaths: beside, fileExistOption: 2 }),
   ]);
   return true;

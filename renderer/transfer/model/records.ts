@@ -7,6 +7,9 @@ export type TransferDirection = 'upload' | 'download';
 
 // --- uploads
 
+/** A file of the drive as somebody has seen it; with an empty key, nothing was there. */
+export type SeenFile = Pick<DiskItem, 'key' | 'version'>;
+
 /** What a page wants to have uploaded, and where to. */
 export interface UploadIntent {
   /** Local files and folders; without any the person chooses. */
@@ -17,6 +20,8 @@ export interface UploadIntent {
   targetPath: string;
   /** 1 replaces a file of the same name, 2 leaves it to the service. */
   fileExistOption?: 1 | 2;
+  /** By name, the files that it replaces. */
+  seen?: Record<string, SeenFile>;
   /** Of uploads that replace one file the last stays. In milliseconds since 1970. */
   chosenAt?: number;
   safeToken?: string;
@@ -61,15 +66,10 @@ export interface UploadContext {
   fileShaList?: string[];
   /** The hashes hold as long as the file bears it. */
   fileMark?: string;
-  /**
-   * The hashes that the service was asked about, from this time of its on. It may have listed one of them unheard, by this
-   * name if its own was taken.
-   */
-  asked?: { at: number; shas: string[]; name?: string };
-  /** The file that the service would have replaced by it. */
-  replacedId?: string;
-  /** How many contents the file would have had with it. */
-  grantedVersion?: number;
+  /** The only file that it may replace. */
+  replacing?: SeenFile;
+  /** How the service knows its questions: it does none that comes later than the next one. */
+  turn?: { id: string; at: number };
   /** Its folder isn't known yet. If it is one of these, a newer upload lies in its place. */
   newerIn?: string[];
   nativeEditRetryBackup?: string;
@@ -103,6 +103,8 @@ export interface InstantUploadRequest {
   fileSha: string;
   fileMd5: string;
   fileExistOption?: 1 | 2;
+  replacing?: SeenFile;
+  turn?: UploadContext['turn'];
   extInfo: { batchId: string; batchIndex: number; batchTotal: number };
   safeToken?: string;
 }
@@ -162,6 +164,8 @@ export interface NetworkPhaseGate {
 export interface UploadConflict {
   fileName: string;
   isDir: boolean;
+  /** The file that is there. */
+  seen?: SeenFile;
   /** A folder is to be uploaded, and this is a file: neither can take the place of the other. */
   isBlocked?: boolean;
 }

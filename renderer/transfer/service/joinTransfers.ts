@@ -22,7 +22,6 @@ import { EditUploads } from '../upload/EditUploads';
 import { EmptyFolders } from '../upload/EmptyFolders';
 import { FolderLooks } from '../upload/FolderLooks';
 import { InstantChecks } from '../upload/InstantChecks';
-import { LateListings } from '../upload/LateListings';
 import { LatestChoices } from '../upload/LatestChoices';
 import { MediaProbe } from '../upload/MediaProbe';
 import { UploadContexts } from '../upload/UploadContexts';
@@ -120,7 +119,6 @@ export function joinTransfers(deps: TransferServiceDeps) {
   };
   const intake = new UploadIntake({ ...ofUploads, queryDirContent });
   const requeue = new UploadRequeue(ofUploads);
-  new LateListings({ ...deps, ...ofUploads, requeue });
   const questions = new NameQuestions();
   const checked = new CheckedUploads({ platform, intake, questions, persist });
   const uploadRetries = new UploadRetries({ ...ofUploads, intake, checked, requeue });

@@ -3,7 +3,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { Gathered } from '../Gathered';
 import { TransferError } from '../model/errors';
-import type { UploadContext } from '../model/records';
+import type { SeenFile, UploadContext } from '../model/records';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
@@ -34,6 +34,10 @@ export interface UploadWay {
 /** Edits look for themselves what they replace. */
 const replaces = ({ input }: UploadContext): boolean =>
   input.fileExistOption === 1 && !input.nativeEditFileId;
+
+/** Where nothing was, the place tells. */
+const stateOf = ({ key, version = 0 }: SeenFile, pdirKey: string, name: string) =>
+  key ? `${key} ${version}` : `${pdirKey}/${name}`;
 
 /** Something newer lies in its place. */
 export const outdatedUpload = (message = messageOfOutdated()) =>
@@ -73,30 +77,17 @@ export class LatestChoices implements RowFollower {
       throw outdatedUpload();
   }
 
-  /** Another upload of the list has brought this file, or goes to the same place and may have. */
-  isOfAnother(taskId: string, pdirKey: string, fileKey: string): boolean {
-    const { core, contexts, folders } = this.needs;
-    const mine = contexts.get(taskId);
-    const places = mine ? this.placesOf(mine, pdirKey) : [];
-    return (core.getTransferStateView()?.uploads ?? []).some(({ id, status, targetFileId }) => {
-      const other = contexts.get(id);
-      if (id === taskId) return false;
-      if (isTerminalTransferStatus(status) && status !== 'failed') return targetFileId === fileKey;
-      return (
-        other && this.placesOf(other, folders.knownTarget(other)?.pdirKey).some(at => places.includes(at))
-      );
-    });
-  }
-
-  /** Somebody wants it now, whatever was wanted or has become of its place since it was dropped. */
+  /** Its row has said what lies in its place, and somebody wants it nevertheless. */
   chooseAgain(taskId: string): void {
     const { core, contexts } = this.needs;
     const context = contexts.get(taskId);
-    if (!context) return;
-    const { newerIn, replacedId, grantedVersion, ...others } = context;
+    const row = core.rowOf(taskId, 'upload');
+    const isGone = row?.errorReason === replacedGone;
+    if (!context || !row || !(isGone || isOutdated(row))) return;
+    const { newerIn, replacing, ...others } = context;
     const input = { ...context.input, chosenAt: Date.now() };
     // Others may have put a file there since its row has said that it becomes a new one.
-    if (core.rowOf(taskId, 'upload')?.errorReason === replacedGone) input.fileExistOption = 2;
+    if (isGone) input.fileExistOption = 2;
     contexts.keep(taskId, { ...others, input });
   }
 
@@ -116,18 +107,25 @@ export class LatestChoices implements RowFollower {
   private endOlder(uploads: TransferTaskSnapshot[]): void {
     const { core, contexts, folders, platform, tracker } = this.needs;
     let newest = 0;
+    let oldest = Infinity;
+    const made = new Map<string, SeenFile>();
     const arrivals = new Map<string, { folder: string; chosenAt: number }[]>();
-    for (const { id, targetDirKey } of uploads) {
+    for (const { id, targetDirKey = '', targetFileId: key } of uploads) {
       const context = contexts.get(id);
       if (!context) continue;
       const { chosenAt = 0 } = context.input;
       newest = Math.max(newest, chosenAt);
+      oldest = Math.min(oldest, chosenAt);
       const name = this.nameOf(context);
+      const { replacing } = context;
+      if (replacing && key)
+        made.set(stateOf(replacing, targetDirKey, name), { key, version: (replacing.version ?? 0) + 1 });
       if (targetDirKey)
         arrivals.set(name, [...(arrivals.get(name) ?? []), { folder: targetDirKey, chosenAt }]);
       for (const place of this.placesOf(context, targetDirKey))
         this.there.set(place, Math.max(chosenAt, this.there.get(place) ?? 0));
     }
+    this.replaceMade(made, oldest);
     const older = new Set<string>();
     for (const [id, context] of contexts.entries()) {
       const { chosenAt: chosen = 0 } = context.input;
@@ -155,6 +153,18 @@ export class LatestChoices implements RowFollower {
     }
     const about = { status: 'failed', errorMessage: messageOfOutdated(), errorReason: outdated } as const;
     core.dispatch(transferActions.tasksUpserted(ended.map(row => ({ ...row, ...about }))));
+  }
+
+  /** Whoever has chosen a newer upload for the same file wants it in place of the older one. */
+  private replaceMade(made: ReadonlyMap<string, SeenFile>, oldest: number): void {
+    const { contexts, folders } = this.needs;
+    for (const [id, context] of contexts.entries()) {
+      const { replacing, input } = context;
+      if (!replacing || (input.chosenAt ?? 0) <= oldest) continue;
+      const pdirKey = folders.knownTarget(context)?.pdirKey ?? '';
+      const next = made.get(stateOf(replacing, pdirKey, this.nameOf(context)));
+      if (next) contexts.keep(id, { ...context, replacing: next });
+    }
   }
 
   private isOlder(context: UploadContext, pdirKey?: string): boolean {

@@ -89,6 +89,10 @@ const fileFields = (file: InstantUploadRequest) => ({
   file_md5: file.fileMd5,
   file_size: file.fileSize,
   file_exist_option: file.fileExistOption ?? 2,
+  base_file_id: file.replacing?.key,
+  base_file_version: file.replacing?.version,
+  upload_id: file.turn?.id,
+  upload_turn: file.turn?.at,
   ext_info: {
     batch_id: file.extInfo.batchId,
     batch_index: file.extInfo.batchIndex,

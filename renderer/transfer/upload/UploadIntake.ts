@@ -196,10 +196,12 @@ export class UploadIntake {
     const { queryDirContent } = this.needs;
     try {
       if (!queryDirContent) throw new Error('queryDirContent is missing');
-      const there = new Map((await queryDirContent(dirKey)).map(({ name, isDir }) => [name, isDir]));
+      const there = new Map((await queryDirContent(dirKey)).map(item => [item.name, item]));
       const conflicts = names.flatMap(fileName => {
-        const isDir = there.get(fileName);
-        return isDir === undefined ? [] : [{ fileName, isDir }];
+        const item = there.get(fileName);
+        if (!item) return [];
+        const { isDir, key, version } = item;
+        return [{ fileName, isDir, ...(!isDir && { seen: { key, version } }) }];
       });
       const nonConflicts = names.filter(name => !there.has(name));
       return { hasConflict: conflicts.length > 0, conflicts, nonConflicts };
@@ -351,7 +353,8 @@ export class UploadIntake {
     isPaused: boolean,
   ): { snapshot: TransferTaskSnapshot; input: UploadTaskInput } {
     const { core, contexts, tracker } = this.needs;
-    const { intent, batchId, trackedBatchId, created, expected } = intake;
+    const { batchId, trackedBatchId, created, expected } = intake;
+    const { seen, ...intent } = intake.intent;
     const state =
       errorMessage === undefined
         ? ({ status: isPaused ? 'paused' : 'queued', totalBytes: size ?? 0 } as const)
@@ -368,6 +371,7 @@ export class UploadIntake {
       ...inFolder,
       ...(errorMessage !== undefined && { scanFailed: true, isFolderLink }),
       fileSize,
+      ...(!relDir && seen?.[fileName] && { replacing: seen[fileName] }),
     });
     const { inheritance } = intake;
     intake.inheritance = undefined;

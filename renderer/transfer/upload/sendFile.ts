@@ -2,6 +2,7 @@ import { extractUploadHost } from '../../../common/diagAddresses';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { UploadInfo } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { replacedIsGone, replacedIsOther } from '../../../common/wire/harbelOrdiskClient';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
@@ -44,7 +45,10 @@ export class GrantVoidError extends TransferError {
 }
 
 const isGrantVoid = ({ status, errorCode }: TransferTaskSnapshot): boolean =>
-  status === 'failed' && [grantExpired, contentChanged, ...targetDirMissingRets].includes(errorCode);
+  status === 'failed' &&
+  [grantExpired, replacedIsOther, replacedIsGone, contentChanged, ...targetDirMissingRets].includes(
+    errorCode,
+  );
 
 /** Hands a file to the host's engine and follows it to its end. */
 export const sendFile = (

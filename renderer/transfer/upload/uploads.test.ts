@@ -150,7 +150,7 @@ test('what the service does only after its upload has brought a newer text takes
   await expect.poll(statuses).toEqual(Array(6).fill('completed'));
 
   const answers = await Promise.all(late.map(carryOut => carryOut()));
-  expect(JSON.stringify(answers)).toMatch(/others\(1\)\.txt.*mine\(1\)\.txt.*there\.txt/);
+  expect(JSON.stringify(answers).match(/108388/g)).toHaveLength(3);
   await expect.poll(contents).toEqual({
     'known.txt': 'old',
     'mine.txt': 'new mine.txt',
@@ -373,6 +373,45 @@ test.each(othersSaves.flatMap(save => meetings.map(meeting => ({ ...save, ...mee
     expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
   },
 );
+
+test.each(
+  [
+    { what: 'saved in that', isOther: false },
+    { what: 'given its name to another', isOther: true },
+  ].flatMap(change => [
+    { ...change, when: 'while its user was asked' },
+    { ...change, when: 'since the line broke' },
+  ]),
+)('who replaces a file loses nothing that others have $what $when', async ({ isOther, when }) => {
+  const { user } = page.drive;
+  const put = (text: string) =>
+    uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from(text), replaces: true });
+  await put('seen');
+  const [seen] = await page.items();
+  const change = async () => {
+    if (isOther) await page.disk.rename(seen!, 'b.txt');
+    await put('theirs');
+  };
+  const place = { pdirKey: user.main, ppdirKey: '', targetPath: 'Harbel' };
+  void page.transfers.addCheckedUpload({ ...place, filePaths: [file('a.txt', 'mine')] });
+  const question = () => page.transfers.nameQuestions.getOpen();
+  await expect.poll(question).toBeDefined();
+  if (when === 'while its user was asked') await change();
+  else await refuse('DiskFileUpload', { drop: true });
+  question()!.answer({ action: 'replace', applyAll: false });
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'failed' });
+  if (when === 'since the line broke') {
+    expect(page.row('a.txt')!.errorMessage).toMatch(/^网络不可用/);
+    await heal();
+    await change();
+    await page.transfers.retryUpload(ownRow());
+  }
+  await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/^要替换的文件在别处有更新/);
+  expect(await contents()).toEqual({ 'a.txt': 'theirs', ...(isOther && { 'b.txt': 'seen' }) });
+  await page.transfers.retryUpload(ownRow());
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+  expect(await contents()).toMatchObject({ 'a.txt': 'mine' });
+});
 
 test('uploads that go on look together whether the files that they replace are still there', async () => {
   const { calls, fill, user } = page.drive;
