@@ -1,3 +1,5 @@
+import { type Fields, isRecord } from './isRecord';
+
 /** The transfer lists that pages keep in the host's key/value store, one account an entry. */
 
 export const transferTasksKey = (uid: string): string => `transfer_tasks_${uid}`;
@@ -10,10 +12,8 @@ export const transferArchiveKey = (tasksKey: string, number: number): string => 
 export const isTransferArchiveKey = (tasksKey: string, key: string): boolean =>
   key.startsWith(tasksKey) && /^:a\d+$/.test(key.slice(tasksKey.length));
 
-type Fields = Record<string, unknown>;
-
 export function expectTransferRecord(value: unknown): Fields {
-  if (typeof value === 'object' && value !== null && !Array.isArray(value)) return value as Fields;
+  if (isRecord(value)) return value;
   throw new Error('Invalid transfer record');
 }
 

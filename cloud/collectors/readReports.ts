@@ -1,16 +1,12 @@
+import { type Fields, isRecord } from '../../common/isRecord';
 import { telemetryFaults } from '../../common/telemetry/events';
 import { hostFaults } from '../../common/telemetry/hostEvents';
 import { pageFaults, pageRecordName } from '../../common/telemetry/pageRecords';
 import { usageFaults } from '../../common/telemetry/usageEvents';
 import type { Report, ReportSource } from './ReportTable';
 
-type Fields = Record<string, unknown>;
-
 /** The client's own marks on each record. */
 const marks = ['timestamp', 'msg', 'oxwellv2_goto'];
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 /** What a body holds, or nothing when it has another form. */
 export function readReports(

@@ -1,3 +1,4 @@
+import { type Fields, isRecord } from '../../common/isRecord';
 import type { ActNotion } from '../../common/wire/harbelActClient';
 import { userInfoOf } from '../accounts/userInfo';
 import type { Cloud } from '../Cloud';
@@ -15,7 +16,6 @@ import { fillPhotos } from './fillPhotos';
 import { makeGroup } from './makeGroup';
 import { SharedPace } from './SharedPace';
 
-type Fields = Record<string, unknown>;
 type Operation = (
   cloud: Cloud,
   body: unknown,
@@ -235,8 +235,7 @@ const fieldsOf = (body: unknown): Fields => (typeof body === 'object' && body ? 
 
 function merged(old: Fields, changes: Fields): Fields {
   const entries = Object.entries(changes).map(([name, value]) => {
-    const isRecord = typeof value === 'object' && value && !Array.isArray(value);
-    return [name, isRecord ? merged(fieldsOf(old[name]), value as Fields) : value];
+    return [name, isRecord(value) ? merged(fieldsOf(old[name]), value) : value];
   });
   return { ...old, ...Object.fromEntries(entries) };
 }

@@ -1,8 +1,7 @@
 import { isSecureAddress } from '../hosts';
+import { type Fields, isRecord } from '../isRecord';
 import { isInstallationVersion } from './installationVersion';
 import { deliveryKey, isIdentifier, type VersionPolicyDocument } from './policyDocument';
-
-type Fields = Record<string, unknown>;
 
 const usualBudget = 262_144;
 
@@ -12,7 +11,7 @@ export function validatePolicy(
   trustedHosts: string[],
   byteBudget = usualBudget,
 ): VersionPolicyDocument {
-  if (!isObject(document)) throw new Error('policy must be an object');
+  if (!isRecord(document)) throw new Error('policy must be an object');
   check(
     new TextEncoder().encode(JSON.stringify(document)).length <= byteBudget,
     'policy exceeds byte budget',
@@ -23,7 +22,7 @@ export function validatePolicy(
   check(isFullText(document.publicationId), 'publication required');
   check(isBoolean(document.pauseNewOffers), 'pause flag required');
   check(isWhole(document.offerLifetimeSeconds, 1, 86_400), 'invalid offer lifetime');
-  if (!isObject(artifacts) || !isObject(distributionChannels)) {
+  if (!isRecord(artifacts) || !isRecord(distributionChannels)) {
     throw new Error('catalog and channels required');
   }
   const isSmall = Object.keys(artifacts).length <= 256 && Object.keys(distributionChannels).length <= 32;
@@ -55,7 +54,7 @@ export function trustedUrl(value: unknown, hosts: string[]): boolean {
 }
 
 function checkArtifact(id: string, artifact: unknown, hosts: string[]): void {
-  if (!isObject(artifact) || !isIdentifier(id) || artifact.artifactId !== id || artifact.kind !== 'update') {
+  if (!isRecord(artifact) || !isIdentifier(id) || artifact.artifactId !== id || artifact.kind !== 'update') {
     throw new Error('invalid artifact');
   }
   const identifiers = [
@@ -87,14 +86,14 @@ interface Catalog {
 }
 
 function checkChannel(id: string, channel: unknown, catalog: Catalog): void {
-  if (!isIdentifier(id) || !isObject(channel) || !isBoolean(channel.enabled) || !isObject(channel.targets)) {
+  if (!isIdentifier(id) || !isRecord(channel) || !isBoolean(channel.enabled) || !isRecord(channel.targets)) {
     throw new Error('invalid channel');
   }
   const targets = Object.values(channel.targets);
   check(targets.length <= 32, 'target capacity exceeded');
   const selectors = new Set<string>();
   for (const target of targets) {
-    if (!isObject(target) || !isBoolean(target.enabled) || !isBoolean(target.pauseNewOffers)) {
+    if (!isRecord(target) || !isBoolean(target.enabled) || !isBoolean(target.pauseNewOffers)) {
       throw new Error('invalid target');
     }
     const selector = [target.platform, target.arch, target.buildTrack];
@@ -111,7 +110,7 @@ function checkChannel(id: string, channel: unknown, catalog: Catalog): void {
 
 function checkOffers(channel: string, target: Fields, { artifacts, referenced }: Catalog): void {
   const { defaults, rollouts } = target;
-  if (!isObject(defaults) || !Array.isArray(rollouts) || rollouts.length > 16) {
+  if (!isRecord(defaults) || !Array.isArray(rollouts) || rollouts.length > 16) {
     throw new Error('invalid target policies');
   }
   const checkReference = (id: unknown) => {
@@ -129,7 +128,7 @@ function checkOffers(channel: string, target: Fields, { artifacts, referenced }:
   const ids = new Set<unknown>();
   const priorities = new Set<unknown>();
   for (const rollout of rollouts) {
-    const rule = isObject(rollout) ? rollout : {};
+    const rule = isRecord(rollout) ? rollout : {};
     check(isIdentifier(rule.id) && !ids.has(rule.id), 'invalid rollout id');
     ids.add(rule.id);
     check(isOneOf(rule.state, ['active', 'paused', 'completed', 'revoked']), 'invalid rollout state');
@@ -163,8 +162,6 @@ function check(holds: boolean, otherwise: string): void {
   if (!holds) throw new Error(otherwise);
 }
 
-const isObject = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const isBoolean = (value: unknown) => typeof value === 'boolean';
 const isFullText = (value: unknown): value is string => typeof value === 'string' && value !== '';
 const isOneOf = (value: unknown, list: unknown[]) => list.includes(value);

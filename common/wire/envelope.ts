@@ -1,3 +1,4 @@
+import { type Fields, isRecord } from '../isRecord';
 import { PicturesAside } from '../PicturesAside';
 import { findWrongField } from './findWrongField';
 
@@ -5,8 +6,6 @@ import { findWrongField } from './findWrongField';
  * The wrapping of the web API's commands, for those who ask and for those who answer. A request's header and body are
  * JSON texts inside a JSON object; the command's own data lie in a field that carries its name.
  */
-
-type Fields = Record<string, unknown>;
 
 /** The fields that a service reads; a caller may add more. */
 export interface RequestHeader extends Fields {
@@ -111,9 +110,6 @@ export function readAnswer(name: string, envelope: unknown): CommandAnswer {
   const field = findWrongField(answer);
   return field === undefined ? { state: 'done', data: answer } : { state: 'malformed', field };
 }
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 
 const isFailure = (code: unknown): code is number => typeof code === 'number' && code !== 0;
 

@@ -1,6 +1,5 @@
+import { type Fields, isRecord } from '../isRecord';
 import { answerFields } from './answerFields';
-
-type Fields = Record<string, unknown>;
 
 const rules = new Map(
   Object.entries(answerFields).map(([name, kind]) => [
@@ -64,6 +63,3 @@ function isOfKind(value: unknown, kind: string): boolean {
       return true;
   }
 }
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);

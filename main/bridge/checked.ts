@@ -1,9 +1,6 @@
+import { type Fields, isRecord } from '../../common/isRecord';
+
 /** What handlers demand of a page's arguments; the message of a refusal reaches the page. */
-
-export type Fields = Record<string, unknown>;
-
-export const isRecord = (value: unknown): value is Fields =>
-  value !== null && typeof value === 'object' && !Array.isArray(value);
 
 export function text(value: unknown): string {
   if (typeof value === 'string') return value;

@@ -1,7 +1,8 @@
 import type { Database } from 'better-sqlite3';
 import type { Channel } from '../../bridge/channel';
 import { channels } from '../../bridge/channels';
-import { type Fields, list, record, texts } from '../bridge/checked';
+import type { Fields } from '../../common/isRecord';
+import { list, record, texts } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 import type { DirectoryCache } from './DirectoryCache';

@@ -1,5 +1,6 @@
 import { channels } from '../../bridge/channels';
-import { isRecord, text } from '../bridge/checked';
+import { isRecord } from '../../common/isRecord';
+import { text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 import type { DownloadStartQueue } from './DownloadStartQueue';

@@ -1,3 +1,4 @@
+import type { Fields } from '../../common/isRecord';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import type { FeedPage } from './feedSlice';
 import type { RecentFeedDay } from './records';
@@ -64,7 +65,6 @@ function readSnapshot(text: string, uid: string): FeedPage | undefined {
   }
 }
 
-type Fields = Record<string, unknown>;
 type Check = (value: unknown) => boolean;
 
 const isText: Check = value => typeof value === 'string' && value.length <= longest.text;

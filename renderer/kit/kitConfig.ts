@@ -1,4 +1,5 @@
 import { createContext, useContext } from 'react';
+import { type Fields, isPlainRecord } from '../../common/isRecord';
 
 /** An element, or a selector that finds it. */
 export type AttachTarget = Element | string;
@@ -22,14 +23,10 @@ let stored: KitConfig = {
   dialog: { closeOnEscKeydown: true, closeOnOverlayClick: true },
 };
 
-type Fields = Record<string, unknown>;
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
-
 function merge(base: unknown, over: unknown): unknown {
   if (Array.isArray(over)) return [...over];
-  if (!isRecord(over)) return over;
-  const merged: Fields = isRecord(base) ? { ...base } : {};
+  if (!isPlainRecord(over)) return over;
+  const merged: Fields = isPlainRecord(base) ? { ...base } : {};
   for (const [field, value] of Object.entries(over)) merged[field] = merge(merged[field], value);
   return merged;
 }
@@ -52,7 +49,7 @@ export const useKitConfig = (): KitConfig => useContext(TreeConfig) ?? stored;
 /** Where a control draws: its own place, the one configured for its name, the configured one, the body. */
 export function attachTargetOf(name: string, own?: AttachTarget): Element | null {
   const { attach } = stored;
-  const configured = isRecord(attach) ? (attach as Partial<Record<string, AttachTarget>>)[name] : attach;
+  const configured = isPlainRecord(attach) ? (attach as Partial<Record<string, AttachTarget>>)[name] : attach;
   const target = own ?? configured ?? 'body';
   return typeof target === 'string' ? document.querySelector(target) : (target as Element);
 }

@@ -70,7 +70,7 @@ export class Outbox {
         longTexts.push(value);
         return gap;
       }
-      if (!isRecord(value)) return value;
+      if (!isPlainRecord(value)) return value;
       return Object.fromEntries(Object.entries(value).map(([key, part]) => [key, leaveGaps(part)]));
     };
     const args = message.args.map(leaveGaps);
@@ -78,7 +78,7 @@ export class Outbox {
   }
 }
 
-const isRecord = (value: unknown): value is object =>
+const isPlainRecord = (value: unknown): value is object =>
   typeof value === 'object' && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
 /** Stands for a text that has been taken out; no other text holds it. */

@@ -1,5 +1,6 @@
+import type { Fields } from '../../../common/isRecord';
 import type { DownloadInfo, DownloadStartInput } from '../../../common/transferInputs';
-import { type Fields, numberOrNothing, record, size, text, textOrNothing } from '../../bridge/checked';
+import { numberOrNothing, record, size, text, textOrNothing } from '../../bridge/checked';
 
 /** What a page has sent, if it is one download. */
 export function toDownloadStartInput(value: unknown): DownloadStartInput {

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { isRecord } from '../../../common/isRecord';
 import type { DownloadTargetRecord } from './targetRecords';
 
 /** None when the text is not what the journal writes: nobody may guess at a user's file. */
@@ -11,16 +12,12 @@ export function readTargetRecord(text: string): DownloadTargetRecord | undefined
   }
 }
 
-type Fields = Record<string, unknown>;
-
-const isFields = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
 const isText = (value: unknown) => typeof value === 'string';
 const isTextOrAbsent = (value: unknown) => value === undefined || isText(value);
 const isCount = (value: unknown, least: number) => Number.isSafeInteger(value) && (value as number) >= least;
 
 const isTargetRecord = (value: unknown): value is DownloadTargetRecord =>
-  isFields(value) &&
+  isRecord(value) &&
   isTextOrAbsent(value.sourceFileId) &&
   isText(value.targetPath) &&
   path.isAbsolute(value.targetPath as string) &&
@@ -35,7 +32,7 @@ const isTargetRecord = (value: unknown): value is DownloadTargetRecord =>
 const archiveName = /^\.harbel-download-checkpoint-[A-Za-z0-9]{6}$/;
 
 function isCheckpointWork(work: unknown): boolean {
-  if (!isFields(work) || !isTextOrAbsent(work.copyIdentity)) return false;
+  if (!isRecord(work) || !isTextOrAbsent(work.copyIdentity)) return false;
   const areStamps = (stamps: unknown) =>
     Array.isArray(stamps) && stamps.length === 3 && stamps.every(stamp => stamp === null || isText(stamp));
   if (!areStamps(work.files)) return false;

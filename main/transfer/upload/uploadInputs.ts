@@ -1,5 +1,6 @@
+import type { Fields } from '../../../common/isRecord';
 import type { ShaStartInput, UploadInfo, UploadStartInput } from '../../../common/transferInputs';
-import { type Fields, numberOrNothing, record, size, text, textOrNothing, texts } from '../../bridge/checked';
+import { numberOrNothing, record, size, text, textOrNothing, texts } from '../../bridge/checked';
 
 /** What a page has sent, if it is one upload. */
 export function toUploadStartInput(value: unknown): UploadStartInput {

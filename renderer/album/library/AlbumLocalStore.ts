@@ -62,7 +62,7 @@ const isOptional =
   (check: Check): Check =>
   value =>
     value === undefined || check(value);
-const isRecord =
+const hasFields =
   (fields: Record<string, Check>): Check =>
   value =>
     typeof value === 'object' &&
@@ -73,7 +73,7 @@ const isListOf =
   value =>
     Array.isArray(value) && value.every(check);
 
-const isAlbumGroup = isRecord({
+const isAlbumGroup = hasFields({
   groupId: isNumber,
   groupName: isText,
   totalCount: isNumber,
@@ -83,7 +83,7 @@ const isAlbumGroup = isRecord({
   topFlag: isFlag,
 });
 
-const isAlbumPhoto = isRecord({
+const isAlbumPhoto = hasFields({
   fileId: isText,
   filename: isText,
   fileSize: isNumber,
@@ -96,7 +96,7 @@ const isAlbumPhoto = isRecord({
   takeTime: isOptional(isNumber),
 });
 
-const isAlbumSnapshot = isRecord({
+const isAlbumSnapshot = hasFields({
   updatedAt: isNumber,
   fingerprint: isText,
   finished: isFlag,

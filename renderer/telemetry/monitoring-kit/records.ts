@@ -1,18 +1,11 @@
-export type Fields = Record<string, unknown>;
-
-/** One that only carries data. */
-export function isRecord(value: unknown): value is Fields {
-  if (typeof value !== 'object' || value === null) return false;
-  const prototype = Object.getPrototypeOf(value);
-  return prototype === null || Object.getPrototypeOf(prototype) === null;
-}
+import { type Fields, isPlainRecord } from '../../../common/isRecord';
 
 /** A new record, in which the changes replace only what they name. */
 export function deepMerge<Whole extends object>(whole: Whole, changes: object): Whole {
   const merged = { ...whole } as Fields;
   for (const [key, value] of Object.entries(changes)) {
     const had = merged[key];
-    merged[key] = isRecord(value) && isRecord(had) ? deepMerge(had, value) : value;
+    merged[key] = isPlainRecord(value) && isPlainRecord(had) ? deepMerge(had, value) : value;
   }
   return merged as Whole;
 }

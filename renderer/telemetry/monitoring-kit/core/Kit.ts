@@ -1,6 +1,7 @@
+import { type Fields, isPlainRecord } from '../../../../common/isRecord';
 import { RepeatLimit } from '../../../../common/telemetry/RepeatLimit';
 import type { ReportRecord } from '../../../../common/telemetry/reportBody';
-import { deepMerge, type Fields, given, isRecord } from '../records';
+import { deepMerge, given } from '../records';
 import { isIgnoredUrl, withoutQuery } from './addresses';
 import { CustomReports } from './CustomReports';
 import { EventBus } from './EventBus';
@@ -151,7 +152,7 @@ export abstract class Kit extends CustomReports {
 
   snapshotOf(name: string): Fields | undefined {
     const part = this.snapshot[name];
-    return isRecord(part) ? part : undefined;
+    return isPlainRecord(part) ? part : undefined;
   }
 
   getCurrentPageUrl(): string {
@@ -280,7 +281,7 @@ export abstract class Kit extends CustomReports {
     try {
       const stop = plugin.start({
         kit: this,
-        option: isRecord(option) ? option : {},
+        option: isPlainRecord(option) ? option : {},
         publish: facts => this.guard(() => this.publish(plugin, facts)),
         listen: (target, type, heard) =>
           target.addEventListener(type, event => void this.guard(() => heard(event as never)), listening),
@@ -297,7 +298,7 @@ export abstract class Kit extends CustomReports {
   /** How often one message or address of the plugin may come in a minute. */
   private repeatOf(plugin: string | undefined): number {
     const option = this.optionOf(plugin as KitPluginName);
-    return isRecord(option) && typeof option.repeat === 'number' ? option.repeat : this.config.repeat;
+    return isPlainRecord(option) && typeof option.repeat === 'number' ? option.repeat : this.config.repeat;
   }
 
   private publish(plugin: KitPlugin, facts: Fields): void {

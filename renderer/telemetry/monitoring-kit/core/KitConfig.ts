@@ -1,5 +1,5 @@
+import type { Fields } from '../../../../common/isRecord';
 import type { ReportRecord } from '../../../../common/telemetry/reportBody';
-import type { Fields } from '../records';
 import type { KitPluginName } from './vocabulary';
 
 type Records = readonly ReportRecord[];

@@ -1,4 +1,4 @@
-import type { Fields } from '../records';
+import type { Fields } from '../../../../common/isRecord';
 import type { Kit } from './Kit';
 import type { KitPluginName } from './vocabulary';
 

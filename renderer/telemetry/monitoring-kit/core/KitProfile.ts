@@ -1,8 +1,8 @@
+import type { Fields } from '../../../../common/isRecord';
 import type { ReportHead, ReportRecord } from '../../../../common/telemetry/reportBody';
 import type { BlankScreenOptions } from '../plugins/blankScreen';
 import type { MostSeen } from '../plugins/blankScreen/mostSeen';
 import type { SessionSource } from '../plugins/session/sessionSources';
-import type { Fields } from '../records';
 import type { Kit } from './Kit';
 import type { KitConfig } from './KitConfig';
 import type { TimingFields } from './timing';

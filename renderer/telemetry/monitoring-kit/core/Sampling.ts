@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../records';
+import { type Fields, isPlainRecord } from '../../../../common/isRecord';
 import type { EventBus } from './EventBus';
 import type { KitConfig } from './KitConfig';
 import type { KitProfile, Waiting } from './KitProfile';
@@ -120,7 +120,7 @@ export class Sampling {
       this.rates = Object.fromEntries(
         [...Object.keys(config.plugin), ...Object.keys(this.rates)].map(name => [name, 1]),
       );
-    } else if (isRecord(answer.sample_map)) {
+    } else if (isPlainRecord(answer.sample_map)) {
       for (const [name, percent] of Object.entries(answer.sample_map)) {
         if (typeof percent !== 'number') continue;
         this.rates[name.replace(/_(.)/g, (_, letter: string) => letter.toUpperCase())] = percent / 100;
@@ -146,8 +146,8 @@ export class Sampling {
 
 function readAnswer(text: string): Fields {
   const answer: unknown = JSON.parse(text);
-  if (!isRecord(answer)) return {};
-  return answer.code === undefined && isRecord(answer.data) ? answer.data : answer;
+  if (!isPlainRecord(answer)) return {};
+  return answer.code === undefined && isPlainRecord(answer.data) ? answer.data : answer;
 }
 
 /** How far the server's clock is ahead, when half of the way took each direction. */

@@ -1,6 +1,6 @@
+import type { Fields } from '../../../../common/isRecord';
 import { RepeatLimit } from '../../../../common/telemetry/RepeatLimit';
 import { type ReportRecord, reportBody } from '../../../../common/telemetry/reportBody';
-import type { Fields } from '../records';
 import type { KitLogger } from './KitLogger';
 import type { Gate, KitProfile, Waiting } from './KitProfile';
 import { Sampling, type SamplingNeeds } from './Sampling';

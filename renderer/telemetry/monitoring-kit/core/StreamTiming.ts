@@ -1,4 +1,4 @@
-import type { Fields } from '../records';
+import type { Fields } from '../../../../common/isRecord';
 import { parseSseChunk } from './answers';
 import { computeFluency } from './timing';
 

@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../records';
+import { type Fields, isPlainRecord } from '../../../../common/isRecord';
 import { depthStringify } from './texts';
 
 const codeNames = ['ret', 'retcode', 'code', 'errcode'];
@@ -33,7 +33,7 @@ export async function retCodeParser(
     const names = Array.isArray(ret) ? ret.map(name => String(name).toLowerCase()) : codeNames;
     const answer: unknown = JSON.parse(body);
     const found =
-      isRecord(answer) && Object.entries(answer).find(([name]) => names.includes(name.toLowerCase()));
+      isPlainRecord(answer) && Object.entries(answer).find(([name]) => names.includes(name.toLowerCase()));
     if (!found || found[1] === '' || found[1] === '未知') return unknown;
     const code = String(found[1]);
     return { code, isErr: code !== '0' && code !== 'unknown' };

@@ -1,4 +1,4 @@
-import { isRecord } from '../records';
+import { isPlainRecord } from '../../../../common/isRecord';
 
 const isElement = (value: unknown): value is Element =>
   typeof Element !== 'undefined' && value instanceof Element;
@@ -29,7 +29,9 @@ export function safeStringify(value: unknown): string {
       seen.add(inner);
       if (inner instanceof Error) return `Error.message: ${inner.message} \n  Error.stack: ${inner.stack}`;
       if (isElement(inner)) return selectorName(inner);
-      return Array.isArray(inner) || isRecord(inner) ? inner : `[${inner.constructor?.name ?? 'object'}]`;
+      return Array.isArray(inner) || isPlainRecord(inner)
+        ? inner
+        : `[${inner.constructor?.name ?? 'object'}]`;
     });
     return text ?? `[${typeof value}]`;
   } catch (error) {

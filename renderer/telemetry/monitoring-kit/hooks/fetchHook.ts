@@ -1,4 +1,4 @@
-import { isRecord } from '../records';
+import { isPlainRecord } from '../../../../common/isRecord';
 import { Observers } from './Observers';
 import { replace } from './replace';
 import { addedHeaders, changedAddress, requestChanges } from './requestChanges';
@@ -104,7 +104,7 @@ async function elsewhere(request: Request, address: string): Promise<Request> {
 
 /** Not an iterator: it would have nothing left for the request. */
 const isReadable = (headers: unknown): boolean =>
-  headers instanceof Headers || Array.isArray(headers) || isRecord(headers);
+  headers instanceof Headers || Array.isArray(headers) || isPlainRecord(headers);
 
 /** Reads nothing that can be read only once. */
 function callOf(input: RequestInfo | URL, init?: RequestInit): FetchCall | undefined {

@@ -1,3 +1,4 @@
+import type { Fields } from '../../../../common/isRecord';
 import { getRequestType, isSecure, isWanted, queryOf, withoutQuery } from '../core/addresses';
 import { bodyText, retCodeParser } from '../core/answers';
 import type { Kit } from '../core/Kit';
@@ -10,7 +11,7 @@ import { readTrace, traceHeaderFor } from '../core/traceHeaders';
 import { type FetchCall, watchFetch } from '../hooks/fetchHook';
 import { changeRequests, type RequestChange } from '../hooks/requestChanges';
 import { watchXhr, type XhrCall, type XhrFailure } from '../hooks/xhrHook';
-import { type Fields, pick } from '../records';
+import { pick } from '../records';
 
 /** Of a body, in bytes: more is nobody's to copy. */
 const mostCopied = 1024 * 1024;

@@ -1,8 +1,9 @@
+import { isPlainRecord } from '../../../../common/isRecord';
 import { isSecure, queryOf, withoutQuery } from '../core/addresses';
 import { isSlow } from '../core/KitConfig';
 import type { KitPlugin } from '../core/KitPlugin';
 import { noTiming } from '../core/timing';
-import { isRecord, pick } from '../records';
+import { pick } from '../records';
 
 const reported = new Set(['img', 'css', 'script', 'link', 'audio', 'video']);
 const typesByInitiator: Record<string, string> = { script: 'js', link: 'css' };
@@ -13,7 +14,7 @@ export const assetSpeed: KitPlugin = {
   isLimited: true,
   start({ kit, option, publish, listen }) {
     const { api } = kit.config.plugin;
-    const { resourceTypeHandler } = isRecord(api) ? api : {};
+    const { resourceTypeHandler } = isPlainRecord(api) ? api : {};
     const typeOf = (address: string, initiator?: string): unknown => {
       const handled = typeof resourceTypeHandler === 'function' && resourceTypeHandler(address);
       const [, ending] = /\.(js|css)(\?|$)/.exec(address) ?? [];

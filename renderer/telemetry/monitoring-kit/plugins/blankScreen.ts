@@ -1,7 +1,8 @@
+import type { Fields } from '../../../../common/isRecord';
 import type { ReportRecord } from '../../../../common/telemetry/reportBody';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
 import { selectorName } from '../core/texts';
-import { deepMerge, type Fields } from '../records';
+import { deepMerge } from '../records';
 import { elementsAt, samplePoints } from './blankScreen/samplePoints';
 
 const defaults = {

@@ -1,9 +1,9 @@
+import { isPlainRecord } from '../../../../common/isRecord';
 import type { KitPlugin } from '../core/KitPlugin';
 import { socketError } from '../core/socketError';
 import { stringifyError } from '../core/texts';
 import { isUntoldError } from '../core/vocabulary';
 import { watchWebSockets } from '../hooks/webSocketHook';
-import { isRecord } from '../records';
 
 const levelsByTag: Record<string, string> = {
   script: 'script_error',
@@ -41,7 +41,8 @@ export const error: KitPlugin = {
       const { reason } = event;
       const text = stringifyError(reason);
       if (!text) return;
-      const told = reason instanceof Error || isRecord(reason) ? (reason as Record<string, unknown>) : {};
+      const told =
+        reason instanceof Error || isPlainRecord(reason) ? (reason as Record<string, unknown>) : {};
       const errorMsg = String(told.message || told.errMsg || text).slice(0, 150);
       publish({ level: 'promise_error', msg: `PROMISE_ERROR: ${text}`, errorMsg, originEvent: event });
     });

@@ -1,6 +1,6 @@
+import type { Fields } from '../../../../common/isRecord';
 import { isSlow } from '../core/KitConfig';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
-import type { Fields } from '../records';
 import { measureFirstScreen } from './pagePerformance/measureFirstScreen';
 
 /** One for the page: an instance that starts later tells it again. */

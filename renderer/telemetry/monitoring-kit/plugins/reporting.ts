@@ -1,6 +1,6 @@
+import { type Fields, isPlainRecord } from '../../../../common/isRecord';
 import type { Kit } from '../core/Kit';
 import type { KitPlugin } from '../core/KitPlugin';
-import { type Fields, isRecord } from '../records';
 
 interface CrashReporter {
   initialize(size: number): unknown;
@@ -45,7 +45,7 @@ async function tellCrashReporter(reporter: CrashReporter, kit: Kit): Promise<voi
 function flat(record: Fields, before = '', depth = deepest): Fields {
   return Object.fromEntries(
     Object.entries(record).flatMap(([key, value]) =>
-      isRecord(value) && depth > 1
+      isPlainRecord(value) && depth > 1
         ? Object.entries(flat(value, `${before}${key}.`, depth - 1))
         : [[`${before}${key}`, value]],
     ),

@@ -1,7 +1,7 @@
+import { type Fields, isPlainRecord } from '../../../../common/isRecord';
 import { generateSpanId } from '../core/identifiers';
 import type { KitPlugin, PluginContext } from '../core/KitPlugin';
 import { watchRoutes } from '../hooks/routeHook';
-import { type Fields, isRecord } from '../records';
 import { actionName } from './session/actionName';
 import { ForcedActions } from './session/ForcedActions';
 import { findSession, keepSession, newSession, type SessionOrigin } from './session/sessionSources';
@@ -159,7 +159,7 @@ class Session {
         action_type: type,
         action_name: actionName(target, attribute),
         action_target_name: target.nodeName.toLowerCase(),
-        action_target_path: locator && targetPath(target, isRecord(locator) ? locator : {}),
+        action_target_path: locator && targetPath(target, isPlainRecord(locator) ? locator : {}),
         action_tag: tag,
       },
     });

@@ -1,7 +1,7 @@
+import { isPlainRecord } from '../../../../common/isRecord';
 import { generateTraceId } from '../core/identifiers';
 import type { KitPlugin } from '../core/KitPlugin';
 import { watchRoutes } from '../hooks/routeHook';
-import { isRecord } from '../records';
 
 /** Each route that the page shows. */
 export const spa: KitPlugin = {
@@ -15,7 +15,7 @@ export const spa: KitPlugin = {
       if (key === shown) return;
       shown = key;
       const more = typeof onRouterChange === 'function' ? kit.guard(() => onRouterChange()) : undefined;
-      kit.updateSnapshootInfo({ from: kit.getCurrentPageUrl(), ...(isRecord(more) && more) });
+      kit.updateSnapshootInfo({ from: kit.getCurrentPageUrl(), ...(isPlainRecord(more) && more) });
       if (kit.profile.tracesRoutes) kit.extend({ trace: generateTraceId() });
       kit.timeOrigin = Date.now();
       const record = { msg: 'spa', type: 'pv' };

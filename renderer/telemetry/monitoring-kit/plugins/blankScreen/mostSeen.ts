@@ -1,5 +1,5 @@
+import type { Fields } from '../../../../../common/isRecord';
 import { selectorName } from '../../core/texts';
-import type { Fields } from '../../records';
 import type { BlankScreenOptions } from '../blankScreen';
 import { cssPath } from './samplePoints';
 

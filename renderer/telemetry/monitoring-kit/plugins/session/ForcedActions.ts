@@ -1,4 +1,4 @@
-import { type Fields, isRecord } from '../../records';
+import { type Fields, isPlainRecord } from '../../../../../common/isRecord';
 
 const minuteMs = 60_000;
 const longestTag = 64;
@@ -14,7 +14,7 @@ export class ForcedActions {
   private times: number[] = [];
 
   constructor(option: unknown) {
-    const given: Fields = isRecord(option) ? option : {};
+    const given: Fields = isPlainRecord(option) ? option : {};
     this.attribute = String(given.attribute ?? 'data-oxwell-action-tag');
     this.tags = Array.isArray(given.forceReportTags) ? given.forceReportTags : [];
     this.mostPerSession = Number(given.maxForcedActionsPerSession ?? 20);

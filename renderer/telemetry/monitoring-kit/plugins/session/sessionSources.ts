@@ -1,5 +1,5 @@
+import { isPlainRecord } from '../../../../../common/isRecord';
 import { generateTraceId } from '../../core/identifiers';
-import { isRecord } from '../../records';
 
 /** Of the query, the cookie and the storage. */
 const sessionKey = 'oxwell_session_id';
@@ -29,7 +29,7 @@ const ownId = generateTraceId();
 const sources = {
   generator({ generator }) {
     const made: unknown = typeof generator === 'function' ? generator() : undefined;
-    if (!isRecord(made)) return from('self_inject', made);
+    if (!isPlainRecord(made)) return from('self_inject', made);
     const links = Object.fromEntries(linkKeys.map(key => [key, made[key]]));
     const origin = from('self_inject', made[sessionKey]);
     return origin && { ...origin, ...links };
@@ -48,7 +48,7 @@ const sources = {
   /** One that another topic has left. */
   storage({ topic }) {
     const stored: unknown = JSON.parse(localStorage.getItem(sessionKey) ?? 'null');
-    return isRecord(stored) && stored.id !== topic ? from('local_storage', stored.sessionId) : undefined;
+    return isPlainRecord(stored) && stored.id !== topic ? from('local_storage', stored.sessionId) : undefined;
   },
   server() {
     const parent = document.querySelector<HTMLMetaElement>('meta[name=traceparent]');
