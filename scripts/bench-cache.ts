@@ -1,5 +1,6 @@
 // What the directory cache costs, beside bare SQLite with the same tables, indexes and rows, and how long a page waits
 // for it. Needs a built client: npm run build.
+
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -9,6 +10,7 @@ import { invoke } from '../e2e/bridge';
 import { Machine } from '../e2e/machine';
 import { DiskDatabase } from '../main/diskCache/DiskDatabase';
 import { DiskDatabaseMigration } from '../main/diskCache/DiskDatabaseMigration';
+import { median } from './drive/figures';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'bench-cache-'));
 let files = 0;
@@ -26,7 +28,6 @@ const items = (count: number, from = 0): DiskItem[] =>
   }));
 
 const runs = 7;
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 let longest = 0;
 
 function time(work: () => void): number {

@@ -1,13 +1,14 @@
 // How long the client's small windows take, and what they cost. Needs a built client: npm run build.
+
 import type { Frame } from 'playwright-core';
 import { channels } from '../bridge/channels';
 import { invoke } from '../e2e/bridge';
 import { type Client, until } from '../e2e/client';
 import { Machine } from '../e2e/machine';
+import { median } from './drive/figures';
 import { memoryOf } from './drive/processMemory';
 
 const runs = 5;
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 const print = (what: string, value: number, unit: string) =>
   console.log(`${what.padEnd(44)} ${value.toFixed(1).padStart(8)} ${unit}`);
 

@@ -1,4 +1,5 @@
 // How long a person waits for a window, and a page for the host. Needs a built client: npm run build.
+import { median } from './drive/figures';
 import '../bridge/page/globals';
 import { channels } from '../bridge/channels';
 import { type Client, demoAccount } from '../e2e/client';
@@ -7,7 +8,6 @@ import { memoryOf } from './drive/processMemory';
 import { bareStart } from './start/bareStart';
 import { ClockedClient } from './start/ClockedClient';
 
-const median = (values: number[]) => values.sort((a, b) => a - b)[Math.floor(values.length / 2)] ?? 0;
 const print = (what: string, ms: number, goal = '') =>
   console.log(`${what.padEnd(44)} ${ms.toFixed(1).padStart(8)} ms   ${goal}`);
 
