@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
+import type { CommandResult } from '../../runCommand';
 import { OpenHelper } from './OpenHelper';
 import { ProcessDetector } from './ProcessDetector';
-import type { CommandResult } from './runCommand';
 
 const file = '/w/报告.DOCX';
 const preferred = `open -a Microsoft Word ${file}`;
@@ -29,7 +29,7 @@ test.each<{
     language: () => 'zh-CN',
     async run(command, args) {
       done.push([command, ...args].join(' '));
-      return { code: row.hasWord ? 0 : 1, stdout: '', stderr: '' };
+      return { stdout: '', stderr: '', ...(!row.hasWord && { error: new Error('Ended with 1') }) };
     },
     desktop: {
       async openPath() {
@@ -57,17 +57,22 @@ test.each<{
   asks: string;
   isRunning: boolean;
 }>([
-  { platform: 'darwin', result: { code: 0 }, asks: 'pgrep -f Microsoft Word', isRunning: true },
-  { platform: 'darwin', result: { code: 1 }, asks: 'pgrep -f Microsoft Word', isRunning: false },
+  { platform: 'darwin', result: {}, asks: 'pgrep -f Microsoft Word', isRunning: true },
+  {
+    platform: 'darwin',
+    result: { error: new Error('Ended with 1') },
+    asks: 'pgrep -f Microsoft Word',
+    isRunning: false,
+  },
   {
     platform: 'win32',
-    result: { code: 0, stdout: 'WINWORD.EXE  4711 Console' },
+    result: { stdout: 'WINWORD.EXE  4711 Console' },
     asks: 'tasklist /FI IMAGENAME eq WINWORD.EXE /NH',
     isRunning: true,
   },
   {
     platform: 'win32',
-    result: { code: 0, stdout: 'INFO: No tasks are running which match the specified criteria.' },
+    result: { stdout: 'INFO: No tasks are running which match the specified criteria.' },
     asks: 'tasklist /FI IMAGENAME eq WINWORD.EXE /NH',
     isRunning: false,
   },

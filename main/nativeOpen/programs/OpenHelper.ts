@@ -3,7 +3,7 @@ import { HostFailure } from '../../../common/hostFailure';
 import type { Language } from '../../../common/settings';
 import type { ShellDesktop, ShellDialogs } from '../../../shell/types';
 import { createMainLogger } from '../../log/logger';
-import { type RunCommand, runCommand } from './runCommand';
+import { type RunCommand, runCommand } from '../../runCommand';
 
 const log = createMainLogger('native-open:open-helper');
 
@@ -61,9 +61,9 @@ export class OpenHelper {
 
   private async tryOpenWithApp(file: string, appName: string): Promise<boolean> {
     const { run = runCommand } = this.needs;
-    const { code } = await run('open', ['-a', appName, file]);
-    if (code === 0) log.info(`[open-helper] opened with preferred app: ${appName}`);
-    return code === 0;
+    const { error } = await run('open', ['-a', appName, file]);
+    if (!error) log.info(`[open-helper] opened with preferred app: ${appName}`);
+    return !error;
   }
 
   private async confirmWithUser(file: string, appName: string): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { createMainLogger } from '../../log/logger';
-import { type RunCommand, runCommand } from './runCommand';
+import { type RunCommand, runCommand } from '../../runCommand';
 
 const log = createMainLogger('native-open:process-detector');
 
@@ -23,8 +23,8 @@ export class ProcessDetector {
   }
 
   private async isRunningOnMac(appName: string): Promise<boolean> {
-    const { code } = await this.run('pgrep', ['-f', appName]);
-    const isRunning = code === 0;
+    const { error } = await this.run('pgrep', ['-f', appName]);
+    const isRunning = !error;
     log.debug(`[process-detector] macOS pgrep "${appName}": running=${isRunning}`);
     return isRunning;
   }
@@ -35,9 +35,9 @@ export class ProcessDetector {
       log.debug(`[process-detector] Windows unknown app: ${appName}`);
       return false;
     }
-    const { code, stdout, stderr } = await this.run('tasklist', ['/FI', `IMAGENAME eq ${image}`, '/NH']);
-    if (code !== 0) {
-      log.debug(`[process-detector] Windows tasklist failed: ${stderr.trim() || code}`);
+    const { stdout, stderr, error } = await this.run('tasklist', ['/FI', `IMAGENAME eq ${image}`, '/NH']);
+    if (error) {
+      log.debug(`[process-detector] Windows tasklist failed: ${stderr.trim() || error.message}`);
       return false;
     }
     const isRunning = stdout.includes(image);

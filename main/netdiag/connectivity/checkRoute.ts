@@ -1,6 +1,7 @@
+import { runCommand } from '../../runCommand';
 import { addressOf, type CheckContext, type CheckOutcome } from './check';
 import { type Hop, parseTraceroute } from './commandOutput';
-import { runCommand, toolPath } from './runCommand';
+import { toolPath } from './toolPath';
 
 const options =
   process.platform === 'win32' ? ['-d', '-h', '15', '-w', '1000'] : ['-n', '-m', '15', '-w', '1', '-q', '1'];
@@ -11,10 +12,11 @@ const lineOf = ({ hop, ip, rttMs }: Hop) =>
 export async function checkRoute(context: CheckContext): Promise<CheckOutcome> {
   const { found } = context;
   const args = [...options, addressOf(context)];
-  const { stdout, notFound, error } = await runCommand(toolPath('traceroute'), args, 65_000);
-  if (notFound) return { state: 'skip', summary: '系统未安装 traceroute 工具' };
+  const { stdout, error } = await runCommand(toolPath('traceroute'), args, 65_000);
+  if (error?.code === 'ENOENT') return { state: 'skip', summary: '系统未安装 traceroute 工具' };
   const hops = parseTraceroute(stdout);
-  if (!hops.length) return { state: 'warn', summary: '未获取到路由信息', details: error ? [error] : [] };
+  if (!hops.length)
+    return { state: 'warn', summary: '未获取到路由信息', details: error ? [error.message] : [] };
   const details = hops.map(lineOf);
   if (hops.some(({ ip }) => ip && found.systemIps.includes(ip))) {
     const silent = hops.filter(({ ip }) => !ip).length;

@@ -1,11 +1,12 @@
 import { networkInterfaces } from 'node:os';
-import { errorText } from '../errorText';
+import { runCommand } from '../../runCommand';
+import { explainError } from '../explainError';
 import { type CheckContext, type CheckOutcome, directFailureState, proxyHint, withoutProxy } from './check';
 import { parseDefaultGateway, parsePingOutput } from './commandOutput';
 import { isPrivateAddress } from './isPrivateAddress';
 import { parseProxyRule } from './parseProxyRule';
 import { httpProbe, ownFamily } from './probes';
-import { runCommand, toolPath } from './runCommand';
+import { toolPath } from './toolPath';
 
 export async function checkInterfaces({ found }: CheckContext): Promise<CheckOutcome> {
   const addresses = Object.entries(networkInterfaces()).flatMap(([name, list = []]) =>
@@ -51,7 +52,7 @@ export async function checkGateway(): Promise<CheckOutcome> {
     [`-${ownFamily()}`, 'route', 'show', 'default'],
   ];
   const route = await runCommand(toolPath(routeTool), routeArgs, 5000);
-  if (route.notFound) return missing(routeTool);
+  if (route.error?.code === 'ENOENT') return missing(routeTool);
   const gateway = parseDefaultGateway(platform, route.stdout);
   if (!gateway) {
     return {
@@ -62,7 +63,7 @@ export async function checkGateway(): Promise<CheckOutcome> {
   }
   const pingArgs = [...(pingOptions[platform] ?? ['-c', '3', '-W', '1']), gateway];
   const ping = await runCommand(toolPath('ping'), pingArgs, 8000);
-  if (ping.notFound) return missing('ping');
+  if (ping.error?.code === 'ENOENT') return missing('ping');
   const { lossPercent, avgMs } = parsePingOutput(platform, ping.stdout);
   const loss = lossPercent === null ? null : Math.round(lossPercent);
   const average = avgMs === null ? null : Math.round(avgMs);
@@ -110,7 +111,7 @@ export async function checkInternet(context: CheckContext): Promise<CheckOutcome
       isAnswered = true;
       details.push(`${url} → HTTP ${status}（内容被篡改或重定向）`);
     } catch (error) {
-      details.push(`${url} → ${errorText(error)}`);
+      details.push(`${url} → ${explainError(error)}`);
     }
   }
   if (isAnswered) {
