@@ -4,9 +4,11 @@
 //   npm run transfer -- put FILE… /folder
 //   npm run transfer -- pause ID…, cancel ID…, again ID…
 // Without an ID it is all that have not come to their end. "again" also goes on after a restart of the client.
+
 import path from 'node:path';
 import { parseArgs } from 'node:util';
 import { channels } from '../bridge/channels';
+import { textOfError } from '../common/textOfError';
 import { CloudFolders } from './transfer/CloudFolders';
 import { type KeptTask, keptTasks } from './transfer/KeptTasks';
 import { RunningClient } from './transfer/RunningClient';
@@ -93,6 +95,6 @@ const chosen = () =>
 try {
   process.exit((await run()) ? 0 : 1);
 } catch (error) {
-  console.error(error instanceof Error ? error.message : error);
+  console.error(textOfError(error));
   process.exit(1);
 }

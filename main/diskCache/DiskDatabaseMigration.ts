@@ -1,4 +1,5 @@
 import Database from 'better-sqlite3';
+import { textOfError } from '../../common/textOfError';
 import { MIGRATIONS, type Migration } from './migrations';
 
 /** Opens the cache's file and brings its schema up to date. */
@@ -43,7 +44,7 @@ export class DiskDatabaseMigration {
         this.db.pragma(`user_version = ${version}`);
       })();
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
+      const reason = textOfError(error);
       throw new Error(`数据库迁移失败（version=${version}，desc="${description}"）: ${reason}`, {
         cause: error,
       });

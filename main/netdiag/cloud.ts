@@ -14,7 +14,7 @@ import type { ShellSession } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
 import { cookieHeader } from '../network/cookieHeader';
 import type { WebRequestProxy } from '../network/WebRequestProxy';
-import { errorText } from './errorText';
+import { explainError } from './explainError';
 import { uploadChannelCount } from './tiers';
 
 const longestMs = 15_000;
@@ -67,7 +67,7 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
       isOnce,
     });
     const { status, body } = await sent.catch(error => {
-      throw new Error(error.name === 'TimeoutError' ? '请求超时' : `网络请求失败（${errorText(error)}）`);
+      throw new Error(error.name === 'TimeoutError' ? '请求超时' : `网络请求失败（${explainError(error)}）`);
     });
     if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
     const answer = readAnswer(name, parsed(body));
@@ -154,7 +154,7 @@ export async function clearFromBin(webapp: Webapp, ...what: Parameters<typeof in
       });
     }
   } catch (error) {
-    throw new LeftInBinError(errorText(error));
+    throw new LeftInBinError(explainError(error));
   }
 }
 

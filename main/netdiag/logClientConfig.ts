@@ -5,7 +5,7 @@ import type { Shell } from '../../shell/types';
 import type { SettingsStore } from '../settings/SettingsStore';
 import type { TransferMembership } from '../transfer/TransferMembership';
 import type { DiagLog } from './DiagLog';
-import { errorText } from './errorText';
+import { explainError } from './explainError';
 import { tierOf } from './tiers';
 
 interface ClientConfigNeeds {
@@ -40,6 +40,6 @@ export async function logClientConfig(needs: ClientConfigNeeds, log: DiagLog): P
     ];
     for (const line of lines) log('info', line);
   } catch (error) {
-    log('warn', `客户端配置读取失败：${errorText(error)}`);
+    log('warn', `客户端配置读取失败：${explainError(error)}`);
   }
 }

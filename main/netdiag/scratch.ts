@@ -3,7 +3,7 @@ import { mkdir, open, rm, statfs } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
-import { errorText } from './errorText';
+import { explainError } from './explainError';
 
 const fill = promisify(randomFill);
 const largestChunk = 4 * 1024 * 1024;
@@ -26,7 +26,7 @@ export const scratchFiles = {
       }
     } catch (error) {
       if (signal.aborted) throw error;
-      throw new Error(`写入测试文件失败：${errorText(error)}`);
+      throw new Error(`写入测试文件失败：${explainError(error)}`);
     } finally {
       await handle.close();
     }

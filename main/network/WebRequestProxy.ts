@@ -3,6 +3,7 @@ import type { CredentialRecord } from '../../common/credential';
 import { isWithinDomain } from '../../common/hosts';
 import type { WebAnswer, WebRequest } from '../../common/networkRecords';
 import { collectorsOf } from '../../common/telemetry/collectorsOf';
+import { textOfError } from '../../common/textOfError';
 import { isSignedAddress } from '../../common/version/requestSigner';
 import type { SessionResponse, ShellSession } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
@@ -126,7 +127,7 @@ export class WebRequestProxy {
       return {
         status: 0,
         headers: {},
-        body: { error: error instanceof Error ? error.message : String(error) },
+        body: { error: textOfError(error) },
       };
     }
   }
@@ -209,7 +210,7 @@ export class WebRequestProxy {
     try {
       body = parseLoosely(text);
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
+      const message = textOfError(error);
       // The message quotes the text.
       log.error(`${tag} JSON 解析失败:`, about.isPrivate ? '' : message, 'body(前500):', beginning());
       return { status, headers, body: { error: `JSON 解析失败: ${message}`, rawText: text.slice(0, 1000) } };

@@ -1,6 +1,7 @@
 import { channels } from '../../bridge/channels';
 import type { Config } from '../../common/config';
 import type { PlayerAnswer, PlayerEvent } from '../../common/playVideo';
+import { textOfError } from '../../common/textOfError';
 import type { Stop } from '../../shell/signal';
 import type { ShellPage } from '../../shell/types';
 import { record } from '../bridge/checked';
@@ -58,7 +59,7 @@ async function answer(complaint: string, work: () => Promise<void>): Promise<Pla
     return { success: true };
   } catch (error) {
     log.warn(complaint, error);
-    const message = error instanceof Error ? error.message : String(error);
+    const message = textOfError(error);
     return { success: false, error: message, ...(error instanceof PlayerFailure && { code: error.code }) };
   }
 }

@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { diagHostOf, extractUploadHost, normalizeDiagIp } from '../../common/diagAddresses';
+import { textOfError } from '../../common/textOfError';
 import { TransferErrorCode } from '../../common/transferErrorCode';
 import type { FailureDiag } from '../../common/transferTask';
 
@@ -25,7 +26,7 @@ export class UploadEngineError extends Error {
     readonly errorCode: number,
     cause: unknown,
   ) {
-    super(cause instanceof Error ? cause.message : String(cause), { cause });
+    super(textOfError(cause), { cause });
   }
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { textOfError } from '../../common/textOfError';
 import '../../bridge/page/globals';
 import { noProxy, type ProxySettings } from '../../common/settings';
 import { createLogger } from '../foundation/log';
@@ -7,8 +8,6 @@ const log = createLogger('LoginPage');
 const shownSavedMs = 800;
 
 type ProxyForm = Omit<ProxySettings, 'port'> & { port: string };
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** The stored proxy in the fields of a form. After saving, the form closes by itself. */
 export function useProxySettings(close: () => void) {
@@ -22,7 +21,7 @@ export function useProxySettings(close: () => void) {
         if (isOpen && stored && stored.type !== 'none')
           setForm({ ...stored, port: stored.port > 0 ? String(stored.port) : '' });
       },
-      error => log.warn(`代理配置回填失败: ${messageOf(error)}`),
+      error => log.warn(`代理配置回填失败: ${textOfError(error)}`),
     );
     return () => {
       isOpen = false;
@@ -41,7 +40,7 @@ export function useProxySettings(close: () => void) {
       await vdBridge.settings.setProxy(toSettings(form));
       setState('saved');
     } catch (error) {
-      log.error(`代理设置保存失败: ${messageOf(error)}`);
+      log.error(`代理设置保存失败: ${textOfError(error)}`);
       setState('failed');
     }
   };

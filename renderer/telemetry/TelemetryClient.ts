@@ -1,6 +1,7 @@
 import { cut, withoutPrivateParts } from '../../common/telemetry/cleanText';
 import type { TelemetryEventName, TelemetryFieldsOf } from '../../common/telemetry/events';
 import type { ReportRecord } from '../../common/telemetry/reportBody';
+import { textOfError } from '../../common/textOfError';
 import { createLogger } from '../foundation/log';
 import { hashAccountScope, normalizeTarrowUid } from './accountScope';
 import type { KitConfig } from './monitoring-kit';
@@ -156,7 +157,7 @@ export class TelemetryClient {
     this.replays.giveBack(idsOf(records));
     log.warn('[tarrow] send failed', {
       count: records.length,
-      err: cut(withoutPrivateParts(failure instanceof Error ? failure.message : String(failure)), 64),
+      err: cut(withoutPrivateParts(textOfError(failure)), 64),
       queuedReplay: this.replays.length,
       events: records
         .slice(0, 10)

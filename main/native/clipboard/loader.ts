@@ -1,6 +1,7 @@
 import { createRequire } from 'node:module';
 import path from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { textOfError } from '../../../common/textOfError';
 import { createMainLogger } from '../../log/logger';
 import { type ClipboardMonitor, noopModule } from './ClipboardMonitor';
 import { X11ClipboardMonitor } from './X11ClipboardMonitor';
@@ -33,7 +34,7 @@ function loadNativeModule(): ClipboardMonitor | undefined {
     log.info(`[clipboard-monitor] Loaded native addon from: ${file}`);
     return loaded;
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error);
+    const reason = textOfError(error);
     log.warn(`[clipboard-monitor] Failed to load native addon from: ${file} ${reason}`);
     return undefined;
   }

@@ -1,4 +1,4 @@
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { type CheckContext, type CheckOutcome, directFailureState, proxyHint, withoutProxy } from './check';
 import { httpProbe, type ProbeAnswer, type ProbeTiming } from './probes';
 
@@ -30,7 +30,7 @@ export async function checkHttps(context: CheckContext): Promise<CheckOutcome> {
   } catch (error) {
     return {
       state: directFailureState(context),
-      summary: `请求失败：${errorText(error)}${proxyHint(context)}`,
+      summary: `请求失败：${explainError(error)}${proxyHint(context)}`,
       suggestion: withoutProxy(
         context,
         'Harbel服务没有正常响应：稍后重试；若一直如此，换一个网络，或暂时关闭安全软件',
@@ -88,7 +88,7 @@ export async function checkClient(context: CheckContext): Promise<CheckOutcome> 
   } catch (error) {
     return {
       state: 'fail',
-      summary: `请求失败：${errorText(error)}`,
+      summary: `请求失败：${explainError(error)}`,
       suggestion: `客户端实际无法访问Harbel：若前面检测正常而此项失败，多为${found.proxy ? '代理配置错误或' : ''}安全软件拦截了客户端进程`,
     };
   }
@@ -115,7 +115,7 @@ export async function checkDomains(context: CheckContext): Promise<CheckOutcome>
         const isReachable = status < 500 && status !== proxyWantsSignIn;
         return { name, isReachable, line: `${isReachable ? '✓' : '✗'} ${shown}HTTP ${status}，${ms} ms` };
       } catch (error) {
-        return { name, isReachable: false, line: `✗ ${shown}${errorText(error)}` };
+        return { name, isReachable: false, line: `✗ ${shown}${explainError(error)}` };
       }
     }),
   );

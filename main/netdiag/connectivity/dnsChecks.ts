@@ -5,7 +5,7 @@ import { isIPv4 } from 'node:net';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { lookupAsBrowsers } from '../../../shell/loopback';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { type CheckContext, type CheckOutcome, portOf } from './check';
 import { findHostsOverrides } from './findHostsOverrides';
 import { isPrivateAddress } from './isPrivateAddress';
@@ -51,7 +51,7 @@ export async function checkSystemDns(context: CheckContext): Promise<CheckOutcom
   } catch (error) {
     return {
       state: 'fail',
-      summary: `域名解析失败：${errorText(error)}`,
+      summary: `域名解析失败：${explainError(error)}`,
       suggestion: `更换 DNS（如 ${publicResolvers(context)}），或检查网络连接`,
     };
   }
@@ -87,7 +87,7 @@ export async function checkHostsFile({ target, config, found }: CheckContext): P
   try {
     text = await readFile(file, 'utf8');
   } catch (error) {
-    return { state: 'skip', summary: `无法读取 hosts 文件：${errorText(error)}`, details: [file] };
+    return { state: 'skip', summary: `无法读取 hosts 文件：${explainError(error)}`, details: [file] };
   }
   const lines = findHostsOverrides(text, target.hostname, config.webDomain);
   found.isOverridden = lines.length > 0;
@@ -134,7 +134,7 @@ export async function checkPublicDns(context: CheckContext): Promise<CheckOutcom
   const ofSystem = found.systemIps.filter(address => isIPv4(address));
   const details = [
     ...answers.map((answer, index) => {
-      const said = answer.status === 'fulfilled' ? answer.value.join(', ') : errorText(answer.reason);
+      const said = answer.status === 'fulfilled' ? answer.value.join(', ') : explainError(answer.reason);
       return `${resolverNames[index]}（${servers[index]}）：${said}`;
     }),
     `系统 DNS：${ofSystem.join(', ') || '（无结果）'}`,

@@ -8,7 +8,7 @@ import {
   type NetDiagLogEvent,
 } from '../../../common/netDiag';
 import type { DiagLog } from '../DiagLog';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import type { CheckContext, CheckOutcome, NetDiagCheck } from './check';
 import { connectivityChecks } from './checks';
 import { withTimeout } from './withTimeout';
@@ -68,7 +68,7 @@ async function outcomeOf({ run, timeoutMs }: NetDiagCheck, context: CheckContext
   } catch (error) {
     return {
       state: 'fail',
-      summary: `检测异常：${errorText(error)}`,
+      summary: `检测异常：${explainError(error)}`,
       suggestion: '重新诊断一次；若仍如此，可将结果分享给客服',
     };
   }

@@ -1,5 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import {
   addressOf,
   type CheckContext,
@@ -98,7 +98,7 @@ export async function checkTls(context: CheckContext): Promise<CheckOutcome> {
     }
     return {
       state,
-      summary: `TLS 握手失败：${errorText(error)}${proxyHint(context)}`,
+      summary: `TLS 握手失败：${explainError(error)}${proxyHint(context)}`,
       suggestion: withoutProxy(context, '检查防火墙 / 安全软件是否拦截 HTTPS 连接'),
     };
   }
@@ -114,7 +114,7 @@ export async function checkTls(context: CheckContext): Promise<CheckOutcome> {
   if (refusal) {
     return {
       state: 'fail',
-      summary: `证书校验失败：${errorText(refusal)}`,
+      summary: `证书校验失败：${explainError(refusal)}`,
       details,
       // A wrong clock makes good ones look out of date.
       isCause: !/EXPIRED|NOT_YET_VALID/.test(refusal),
@@ -147,7 +147,7 @@ export async function checkClock({ target }: CheckContext): Promise<CheckOutcome
     serverTime = Date.parse(headers.date ?? '');
     ttfb = timing.ttfb;
   } catch (error) {
-    return { state: 'skip', summary: `无法获取服务器时间：${errorText(error)}` };
+    return { state: 'skip', summary: `无法获取服务器时间：${explainError(error)}` };
   }
   if (Number.isNaN(serverTime)) return { state: 'skip', summary: '服务器未返回时间' };
   const now = Date.now();

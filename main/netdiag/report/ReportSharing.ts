@@ -15,7 +15,7 @@ import {
 } from '../cloud';
 import type { DiagLog } from '../DiagLog';
 import { type UploadEngineAdapter, uploadEngineAdapter } from '../engine';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { scratchFiles } from '../scratch';
 import { sendFile } from '../speed/sendFile';
 import { timeStamp } from '../speed/TestDir';
@@ -88,7 +88,7 @@ async function shareReport(
   } catch (error) {
     // Nobody may get in without a code.
     await webapp(shares.HarbelShareDelete, { share_key_list: [share_key] }).catch(() => {});
-    throw new Error(`设置提取码失败，已取消本次分享：${errorText(error)}`);
+    throw new Error(`设置提取码失败，已取消本次分享：${explainError(error)}`);
   }
   log('info', `分享已创建：${link}（提取码 ****，文件位于「${dir.name}/${fileName}」）`);
   return { link, accessCode, shareKey: share_key, fileName, dirName: dir.name };

@@ -1,4 +1,4 @@
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { openDownloadStream } from './measureStreams';
 import type { SpeedTestNeeds } from './SpeedTestNeeds';
 
@@ -23,7 +23,7 @@ export class MirrorSearch {
         this.needs.log('info', `国内 CDN 资源：${hostname}`);
         return;
       } catch (error) {
-        this.needs.log('warn', `资源不可用：${hostname}（${errorText(error)}）`);
+        this.needs.log('warn', `资源不可用：${hostname}（${explainError(error)}）`);
       }
     }
   }

@@ -9,7 +9,7 @@ import {
   removeFromCloud,
   type Webapp,
 } from '../cloud';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { scratchFiles } from '../scratch';
 import { findTestData } from './findTestData';
 import type { TestTrace, TestTraces } from './TestTraces';
@@ -83,7 +83,7 @@ export class TestDir {
       return dir && { ok: true, message: `已删除云端测试目录「${this.name}」并从回收站彻底删除` };
     } catch (error) {
       const place = error instanceof LeftInBinError ? '回收站' : '全部文件';
-      const message = `云端测试目录「${this.name}」清理失败：${errorText(error)}，请在「${place}」中手动删除`;
+      const message = `云端测试目录「${this.name}」清理失败：${explainError(error)}，请在「${place}」中手动删除`;
       return { ok: false, message };
     }
   }

@@ -1,6 +1,6 @@
 import type { RateStats } from '../../../common/netDiag';
 import type { ShellSession } from '../../../shell/types';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { RateMeter, type TellRate } from './RateMeter';
 
 const windowMs = 8000;
@@ -103,7 +103,7 @@ export async function measureStreams(
       return true;
     } catch (error) {
       // Once something has come, the browser says only that it broke off.
-      if (!outcome) broken ??= bytes ? brokenOff : errorText(error);
+      if (!outcome) broken ??= bytes ? brokenOff : explainError(error);
       return false;
     }
   };

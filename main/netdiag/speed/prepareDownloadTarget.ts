@@ -8,7 +8,7 @@ import {
 } from '../../../common/netDiag';
 import { harbelOrdiskClient as drive } from '../../../common/wire/harbelOrdiskClient';
 import { type CloudDir, mainDirOf, type Webapp } from '../cloud';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { downloadConcurrency, tierOfUserInfo, vipEndTimeOf } from '../tiers';
 import { cloudSpaceShortage } from './cloudSpaceShortage';
 import { type CloudFile, findDownloadCandidates } from './findDownloadCandidates';
@@ -58,7 +58,7 @@ export async function prepareDownloadTarget(
     if (info.total_space) free = info.total_space - (info.used_space ?? 0);
     mainDir = mainDirOf(info);
   } catch (error) {
-    return fail(`获取账号信息失败：${errorText(error)}`);
+    return fail(`获取账号信息失败：${explainError(error)}`);
   }
   log('info', `当前账号：${tierNames[account.tier]}`);
   if (!mainDir) return { state: 'fail', reason: '未获取到云端目录' };
@@ -67,7 +67,7 @@ export async function prepareDownloadTarget(
   try {
     found = await findDownloadCandidates(webapp, mainDir, signal);
   } catch (error) {
-    return fail(`读取云端文件列表失败：${errorText(error)}`);
+    return fail(`读取云端文件列表失败：${explainError(error)}`);
   }
   const { candidates, small } = found;
   const addressOfLargest = () => firstAddress(needs, webapp, candidates.slice(0, 3), account);
@@ -81,7 +81,7 @@ export async function prepareDownloadTarget(
     try {
       return await generateTarget(needs, webapp, mainDir, account);
     } catch (error) {
-      reason = `自动生成测试文件失败：${errorText(error)}`;
+      reason = `自动生成测试文件失败：${explainError(error)}`;
       account.testFilePrep = undefined;
       log('error', reason);
     }
@@ -155,7 +155,7 @@ async function firstAddress(
         size: file_size,
       };
     } catch (error) {
-      log('warn', `测试文件「${name}」获取下载地址失败：${errorText(error)}`);
+      log('warn', `测试文件「${name}」获取下载地址失败：${explainError(error)}`);
     }
   }
   return undefined;

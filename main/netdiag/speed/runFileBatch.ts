@@ -5,7 +5,7 @@ import {
   type UploadTestCase,
 } from '../../../common/netDiag';
 import type { CloudDir } from '../cloud';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { scratchFiles } from '../scratch';
 import { FilesAhead } from './FilesAhead';
 import { RateMeter } from './RateMeter';
@@ -65,7 +65,7 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
       await ahead.prepare(index, prefetch);
       return true;
     } catch (error) {
-      if (!signal.aborted) notes.push(errorText(error));
+      if (!signal.aborted) notes.push(explainError(error));
       end.abort();
       return false;
     }
@@ -99,9 +99,9 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
     } catch (error) {
       meter.end(index);
       if (signal.aborted) return;
-      firstError ??= errorText(error);
+      firstError ??= explainError(error);
       if (++counts.filesFailed <= loggedFailures) {
-        needs.log('warn', `[${test.label}] ${file.name} 失败：${errorText(error)}`);
+        needs.log('warn', `[${test.label}] ${file.name} 失败：${explainError(error)}`);
       }
     } finally {
       await scratchFiles.remove(ahead.pathOf(index)).catch(() => {});

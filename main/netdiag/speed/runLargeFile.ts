@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { formatDiagRate, type UploadPhases } from '../../../common/netDiag';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { scratchFiles } from '../scratch';
 import { steadyMs } from './computeRateStats';
 import { RateMeter } from './RateMeter';
@@ -49,7 +49,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
     isDone = true;
     meter.advance(name, host ? test.totalBytes : 0);
   } catch (error) {
-    if (!signal.aborted && !end.signal.aborted) failure = errorText(error);
+    if (!signal.aborted && !end.signal.aborted) failure = explainError(error);
   }
   clearTimeout(timer);
   const measured = meter.stop();

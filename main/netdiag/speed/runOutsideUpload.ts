@@ -1,5 +1,5 @@
 import { formatDiagRate } from '../../../common/netDiag';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { steadyMs } from './computeRateStats';
 import { postRandomBody } from './postRandomBody';
 import { RateMeter } from './RateMeter';
@@ -43,7 +43,7 @@ export async function runOutsideUpload({ test, needs, tell }: UploadCaseRun): Pr
     all.addEventListener('abort', () => resolve(), { once: true });
   });
   const sending = send().catch(error => {
-    if (!signal.aborted && !end.signal.aborted) failure = errorText(error);
+    if (!signal.aborted && !end.signal.aborted) failure = explainError(error);
   });
   await Promise.race([sending, over]);
   clearTimeout(timer);

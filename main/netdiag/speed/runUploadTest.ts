@@ -14,7 +14,7 @@ import {
 } from '../../../common/netDiag';
 import { harbelOrdiskClient as drive } from '../../../common/wire/harbelOrdiskClient';
 import { type CloudDir, mainDirOf, type UploadGrant, type Webapp } from '../cloud';
-import { errorText } from '../errorText';
+import { explainError } from '../explainError';
 import { scratchFiles } from '../scratch';
 import { tierOfUserInfo, uploadChannelCount, vipEndTimeOf } from '../tiers';
 import { cloudSpaceShortage } from './cloudSpaceShortage';
@@ -101,7 +101,7 @@ class UploadTest {
     try {
       await this.readAccount(webapp);
     } catch (error) {
-      return `获取账号信息失败：${errorText(error)}`;
+      return `获取账号信息失败：${explainError(error)}`;
     }
     if (!this.mainDir) return '未获取到云端目录';
     return this.makePlaces(webapp, this.mainDir);
@@ -142,7 +142,7 @@ class UploadTest {
     try {
       this.scratch = await testDir.makeScratch();
     } catch (error) {
-      return `创建本地临时目录失败：${errorText(error)}`;
+      return `创建本地临时目录失败：${explainError(error)}`;
     }
     const free = await scratchFiles.freeBytes(this.scratch);
     if (free !== undefined && free < neededOnDisk) {
@@ -155,7 +155,7 @@ class UploadTest {
       log('info', `云端测试目录：${name}（测试结束自动删除并从回收站彻底删除）`);
       return undefined;
     } catch (error) {
-      return `创建云端测试目录失败：${errorText(error)}`;
+      return `创建云端测试目录失败：${explainError(error)}`;
     }
   }
 
@@ -226,13 +226,13 @@ class UploadTest {
       return end(outcome);
     } catch (error) {
       if (signal.aborted) return end({ state: 'cancelled', message: '已停止' });
-      return end({ state: 'fail', message: `上传失败：${errorText(error)}` });
+      return end({ state: 'fail', message: `上传失败：${explainError(error)}` });
     } finally {
       await scratchFiles.remove(scratch).catch(() => {});
       // So that the next case has room. What stays goes with the whole test folder.
       if (dir) {
         await testDir.removePart(dir).catch(error => {
-          const why = `清理云端测试数据失败：${errorText(error)}（结束时会再清理一次）`;
+          const why = `清理云端测试数据失败：${explainError(error)}（结束时会再清理一次）`;
           this.needs.log('warn', `[${test.label}] ${why}`);
         });
       }

@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { HostFailure } from '../../../common/hostFailure';
+import { textOfError } from '../../../common/textOfError';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { ShaStartAnswer, ShaStartInput, UploadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
@@ -11,13 +12,7 @@ import type { TransferMembership } from '../TransferMembership';
 import type { TransferPowerSave } from '../TransferPowerSave';
 import type { UploadOrder, UploadRegistration, UploadService } from './UploadService';
 import { UploadStatistics } from './UploadStatistics';
-import {
-  afterShaEvent,
-  afterUploadEvent,
-  makeUploadStartSnapshot,
-  messageOf,
-  startFailure,
-} from './uploadSnapshots';
+import { afterShaEvent, afterUploadEvent, makeUploadStartSnapshot, startFailure } from './uploadSnapshots';
 
 const log = createMainLogger('upload-handler');
 
@@ -106,7 +101,7 @@ export class PageUploads {
     } catch (error) {
       if (isClosing(error)) return noAnswer;
       log.error('[upload-handler] sha start failed:', error);
-      const errorMessage = messageOf(error);
+      const errorMessage = textOfError(error);
       const errorCode = TransferErrorCode.ENGINE_START_FAILED;
       return { fileId: '', snapshot: { ...started, status: 'failed', errorCode, errorMessage } };
     }

@@ -1,3 +1,4 @@
+import { textOfError } from '../../../common/textOfError';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { ShaResult, UploadInfo, UploadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
@@ -66,7 +67,7 @@ export async function startFailure(
   const source = await sourceFailure(filePath, engineCode ?? osErrno);
   return {
     status: 'failed',
-    errorMessage: source.msg ?? messageOf(error),
+    errorMessage: source.msg ?? textOfError(error),
     errorCode:
       source.ret ??
       engineCode ??
@@ -76,5 +77,3 @@ export async function startFailure(
     failureDiag: buildUploadFailureDiag({ engineCode, osErrno }, uploadInfo?.serverName),
   };
 }
-
-export const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));

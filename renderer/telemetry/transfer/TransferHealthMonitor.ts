@@ -9,6 +9,7 @@ import {
   type TelemetryTransferMode,
   transferModes,
 } from '../../../common/telemetry/events';
+import { textOfError } from '../../../common/textOfError';
 import type {
   TransferAttemptCancelled,
   TransferAttemptResult,
@@ -337,7 +338,7 @@ export class TransferHealthMonitor {
     errorReason?: string;
   }): void => {
     const { error, fileName, errorReason } = failure;
-    const told = error instanceof Error ? error.message : String(error ?? '');
+    const told = textOfError(error ?? '');
     this.dispatch('upload_result', {
       ...this.commonFields('upload'),
       ...fileFields(fileName),

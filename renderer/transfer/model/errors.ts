@@ -1,3 +1,4 @@
+import { textOfError } from '../../../common/textOfError';
 import { DomainError, type DomainErrorFields, isFaultOfProgram } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 
@@ -70,7 +71,7 @@ export const isCanceledError = (value: unknown): boolean => Object(value).code =
 /** Nothing where a program speaks to programmers: people get the usual words. */
 export function errorMessageOf(value: unknown): string {
   if (isFaultOfProgram(value)) return '';
-  return value instanceof Error ? value.message : String(value);
+  return textOfError(value);
 }
 
 const transferErrorOf = (value: unknown) => (value instanceof TransferError ? value : undefined);

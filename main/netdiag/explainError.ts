@@ -1,3 +1,5 @@
+import { textOfError } from '../../common/textOfError';
+
 /** What systems, the browser and the library for TLS call the same things, in words for people. */
 const words: [RegExp, string][] = [
   [/PROXY_CONNECTION_FAILED|TUNNEL_CONNECTION_FAILED/, '代理服务器无法连接'],
@@ -15,8 +17,8 @@ const words: [RegExp, string][] = [
   [/ENOSPC|EDQUOT/, '磁盘空间不足'],
 ];
 
-export function errorText(error: unknown): string {
-  const text = error instanceof Error ? error.message : String(error);
+export function explainError(error: unknown): string {
+  const text = textOfError(error);
   const code = (error as NodeJS.ErrnoException | undefined)?.code ?? text;
   return words.find(([pattern]) => pattern.test(`${code} ${text}`))?.[1] ?? text;
 }
