@@ -32,14 +32,16 @@ const recycleActions = (service: DiskRecycleService) => ({
     }),
   ),
   remove: action(async (items: RecycleItem[]): Promise<true> => {
-    await service.removeItems(items, (done, total) => {
-      if (total > uncountedUpTo)
-        showFeedbackToast(translate('已清除 {{done}}/{{total}} 项', { done, total }));
-    });
+    await service.removeItems(items, showRemoved);
     return true;
   }),
-  clearAll: action(async (): Promise<true> => {
-    await service.clearAllRecycle();
+  readAll: action(() => service.readWholeList()),
+  clearAll: action(async (seen: RecycleItem[]): Promise<true> => {
+    await service.clearAllRecycle(seen, showRemoved);
     return true;
   }),
 });
+
+function showRemoved(done: number, total: number): void {
+  if (total > uncountedUpTo) showFeedbackToast(translate('已清除 {{done}}/{{total}} 项', { done, total }));
+}

@@ -25,7 +25,7 @@ export function RecycleList({ bin, children }: RecycleListProps) {
   const refresh = useRefreshShortcut(bin.refresh);
   useFileShortcuts({
     onSelectAll: () => selection.setAll(true),
-    onDelete: () => selectedCount > 0 && bin.setQuestion('remove'),
+    onDelete: () => selectedCount > 0 && bin.askToRemove(),
   });
 
   const actions = [
@@ -35,7 +35,7 @@ export function RecycleList({ bin, children }: RecycleListProps) {
       label: translate('永久删除'),
       icon: 'delete',
       danger: true,
-      onClick: () => bin.setQuestion('remove'),
+      onClick: bin.askToRemove,
     } as const,
   ];
   return (

@@ -4,8 +4,8 @@ import type { RecycleBin } from './useRecycleBin';
 
 /** What is deleted here is lost for good, so it has to be confirmed. */
 export function RecycleQuestions({ bin }: { bin: RecycleBin }) {
-  const { question, setQuestion } = bin;
-  const common = { danger: true, icon: 'error-triangle', onCancel: () => setQuestion(undefined) } as const;
+  const { question, dropQuestion } = bin;
+  const common = { danger: true, icon: 'error-triangle', onCancel: dropQuestion } as const;
   return (
     <>
       <ConfirmDialog
@@ -18,7 +18,7 @@ export function RecycleQuestions({ bin }: { bin: RecycleBin }) {
       />
       <ConfirmDialog
         {...common}
-        open={question === 'clear'}
+        open={typeof question === 'object'}
         title={translate('清空回收站')}
         content={translate('确定要清空回收站吗？')}
         detail={translate('所有文件将被彻底删除，无法恢复')}
