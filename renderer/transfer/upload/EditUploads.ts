@@ -3,7 +3,12 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import { areBackupsOfOneFile, nativeEditBackupRoot } from '../model/editBackupPaths';
 import { TransferError } from '../model/errors';
-import type { UploadContext, UploadIntent } from '../model/records';
+import type {
+  InstantUploadRequest,
+  InstantUploadResult,
+  UploadContext,
+  UploadIntent,
+} from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferServiceDeps } from '../serviceDeps';
 import { type UploadContexts, withoutHash } from './UploadContexts';
@@ -16,15 +21,45 @@ interface Needs extends Pick<TransferServiceDeps, 'getSafeToken' | 'validateNati
   persist?(): boolean;
 }
 
+/** What an edit tells the service, and what becomes of the answer. */
+export interface EditQuestion {
+  fields: Partial<InstantUploadRequest>;
+  refused(error: unknown): Promise<never>;
+  answered(result: InstantUploadResult): Promise<void>;
+}
+
 /** Uploads that send an edited copy back, and what another try of any upload begins with. */
 export class EditUploads {
   constructor(private readonly needs: Needs) {}
+
+  /** Before each question; nothing for other uploads. */
+  async begin(
+    taskId: string,
+    place: Omit<EditTarget, 'fileId'>,
+    check: () => void,
+  ): Promise<EditQuestion | undefined> {
+    const { nativeEditFileId: fileId, nativeEditLocalCopyId } = this.needs.contexts.get(taskId)?.input ?? {};
+    if (!fileId) return undefined;
+    const assertTarget = () =>
+      this.assertNativeEditTarget({ fileId, ...place }, nativeEditLocalCopyId, check);
+    await assertTarget();
+    return {
+      fields: {},
+      refused(error) {
+        throw error;
+      },
+      async answered({ instantSuccess }) {
+        // A grant is void once others have saved, but not for what they saved before it was given.
+        if (!instantSuccess) await assertTarget();
+      },
+    };
+  }
 
   /**
    * Fails when the cloud file is no longer where the copy came from, and when somebody else's save would get lost. Both
    * may change from one question to the next: it is asked before each grant.
    */
-  async assertNativeEditTarget(
+  private async assertNativeEditTarget(
     target: EditTarget,
     localCopyId: string | undefined,
     check: () => void,

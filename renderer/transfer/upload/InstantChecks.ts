@@ -141,14 +141,7 @@ export class InstantChecks {
     const { pdirKey, ppdirKey } = target;
     await this.assertNothingNewer(input, pdirKey);
     const { fileExistOption = 2 } = contexts.get(taskId)?.input ?? input;
-    const { nativeEditFileId: fileId, nativeEditLocalCopyId } = contexts.get(taskId)?.input ?? {};
-    const assertEditTarget = async () => {
-      check();
-      if (!fileId) return;
-      const edited = { fileId, fileName, pdirKey, ppdirKey };
-      await edits.assertNativeEditTarget(edited, nativeEditLocalCopyId, check);
-    };
-    await assertEditTarget();
+    const edit = await edits.begin(taskId, { fileName, pdirKey, ppdirKey }, check);
     check();
     choices.assertLatest(taskId, pdirKey);
     const startedAt = performance.now();
@@ -162,6 +155,7 @@ export class InstantChecks {
       fileExistOption,
       replacing: contexts.get(taskId)?.replacing,
       turn: this.nextTurn(taskId),
+      ...edit?.fields,
       extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
       safeToken,
     });
@@ -171,22 +165,20 @@ export class InstantChecks {
     );
     this.asking.set(taskId, isThere);
     const result = await answer
+      .finally(() => this.asking.delete(taskId))
       .catch(error => {
+        if (edit) return edit.refused(error);
         throw reasonOf(error);
-      })
-      .finally(() => this.asking.delete(taskId));
+      });
     perf.record('upload', 'instantCheck', performance.now() - startedAt);
     const context = contexts.get(taskId);
     // From now on it replaces nothing else.
-    if (context && fileExistOption === 1 && !fileId) {
+    if (context && fileExistOption === 1 && !edit) {
       const { fileId: key = '', fileVersion = 1 } = result;
       const replacing = fileVersion > 1 ? { key, version: fileVersion - 1 } : { key: '' };
       contexts.keep(taskId, { ...context, replacing });
     }
-    // What is in the drive is shown, whatever was wanted meanwhile.
-    if (result.instantSuccess) return result;
-    // A grant is void once others have saved, but not for what they saved before it was given.
-    await assertEditTarget();
+    await edit?.answered(result);
     return result;
   }
 
