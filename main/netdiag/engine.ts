@@ -1,6 +1,7 @@
 import type { UploadInfo } from '../../common/transferInputs';
 import type { TransferEngineEvent } from '../transfer/TransferEngineEvent';
-import type { UploadOrder, UploadRegistration, UploadService } from '../transfer/upload/UploadService';
+import type { UploadRegistration, UploadService } from '../transfer/upload/UploadService';
+import type { UploadOrder } from '../transfer/upload/uploadOrders';
 import type { FileSha } from './cloud';
 
 const blockSize = 4 * 1024 * 1024;

@@ -1,12 +1,9 @@
 import { createMainLogger } from '../../log/logger';
-import type { DownloadRecord } from './DownloadRecord';
+import type { DownloadOwner } from './DownloadRecord';
 import { pathComparisonKey } from './pathComparisonKey';
 
 const log = createMainLogger('download-service');
 const confirmationLimitMs = 5000;
-
-/** One account's task. */
-export type DownloadOwner = Pick<DownloadRecord, 'fileId' | 'uin'>;
 
 export const sameOwner = (a: DownloadOwner, b: DownloadOwner): boolean =>
   a.fileId === b.fileId && a.uin === b.uin;

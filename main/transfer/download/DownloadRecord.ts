@@ -2,7 +2,6 @@ import type { BigIntStats } from 'node:fs';
 import type { DownloadInfo } from '../../../common/transferInputs';
 import type { FileContent, FileMark } from '../../../engine';
 import type { EngineEventCallback } from '../TransferEngineEvent';
-import type { TargetWish } from './DownloadTargets';
 import type { DownloadTargetJournal, DownloadTargetRecord } from './targetRecords';
 
 /** With every field that a start may leave out. */
@@ -26,6 +25,25 @@ export interface AssignedTarget {
   downloadCheckpointVersion: string;
 }
 
+/** One account's task. */
+export interface DownloadOwner {
+  fileId: string;
+  uin: number;
+}
+
+/** What a free name is looked for by. */
+export interface TargetWish {
+  directory: string;
+  name: string;
+  allowOverwrite: boolean;
+  /** Whose own targets are not in the way. */
+  owner?: DownloadOwner;
+  /** A file of so many bytes may be what is wanted. Whoever gets its name looks into it. */
+  welcomeSize?: number;
+  /** Names that the task has found taken. */
+  avoided?: readonly string[];
+}
+
 /** The place that a download was given before: it may only go on there. */
 export interface RecordedDestination {
   target: DownloadTargetRecord;
@@ -34,11 +52,9 @@ export interface RecordedDestination {
 }
 
 /** A download from its creation to its one terminal event. */
-export interface DownloadRecord {
+export interface DownloadRecord extends DownloadOwner {
   // who wants what
   callback: EngineEventCallback;
-  fileId: string;
-  uin: number;
   createParams: { savePath: string; downloadInfo: FullDownloadInfo };
   targetPath: string;
   allowOverwrite: boolean;

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { DestinationCleanups } from './DestinationCleanups';
 import type { DownloadRecord } from './DownloadRecord';
-import { DownloadTargets, type TargetWish } from './DownloadTargets';
+import { DownloadTargets, type TargetSearch } from './DownloadTargets';
 import { sanitizeFileName } from './localFileName';
 
 const owner = { fileId: '{"taskId":"a"}', uin: 1 };
@@ -27,7 +27,7 @@ function makeTargets(files: string[], tasks: (Partial<DownloadRecord> & { name: 
   const cleanups = new DestinationCleanups();
   const recordsAt = (targetPath: string) => records.filter(record => record.targetPath === targetPath);
   const targets = new DownloadTargets({ recordsAt, cleanups });
-  const resolve = (wish: Partial<TargetWish>) =>
+  const resolve = (wish: Partial<TargetSearch>) =>
     targets.resolveTarget({ directory, name: 'report.pdf', allowOverwrite: false, owner, ...wish });
   return { directory, cleanups, records, resolve };
 }

@@ -4,8 +4,8 @@ import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { DownloadTargetError } from '../failures';
 import { hasCheckpointFiles, lookAt } from './checkpointFiles';
 import { sha1Of } from './checkpointVersion';
-import { type DestinationCleanups, type DownloadOwner, sameOwner } from './DestinationCleanups';
-import type { DownloadRecord } from './DownloadRecord';
+import { type DestinationCleanups, sameOwner } from './DestinationCleanups';
+import type { DownloadOwner, DownloadRecord, TargetWish } from './DownloadRecord';
 import { numberedName, sanitizeFileName } from './localFileName';
 import { matchesOriginal } from './overwriteIdentity';
 import { pathComparisonKey, samePath } from './pathComparisonKey';
@@ -25,12 +25,8 @@ export interface DownloadTarget {
   isolateKey?: boolean;
 }
 
-export interface TargetWish {
-  directory: string;
-  name: string;
-  allowOverwrite: boolean;
-  /** Whose own targets are not in the way. */
-  owner?: DownloadOwner;
+/** A wish, with what an earlier start of the task has left. */
+export interface TargetSearch extends TargetWish {
   /** The target that the task had before. */
   resumePath?: string;
   /** The owner's task in this folder. */
@@ -39,10 +35,6 @@ export interface TargetWish {
   sameSource?: boolean;
   checkpointVersionChanged?: boolean;
   emptyFile?: boolean;
-  /** A file of so many bytes may be what is wanted. Whoever gets its name looks into it. */
-  welcomeSize?: number;
-  /** Names that the task has found taken. */
-  avoided?: readonly string[];
   /** What the journal says of the checkpoint beside the resumed target. */
   recordedCheckpoint?: 'compatible' | 'incompatible';
 }
@@ -59,7 +51,7 @@ export class DownloadTargets {
     },
   ) {}
 
-  resolveTarget(wish: TargetWish): DownloadTarget {
+  resolveTarget(wish: TargetSearch): DownloadTarget {
     const names = new TargetNames(wish, path => this.isOccupied(path, wish.owner), this.needs.cleanups);
     if (wish.resumePath === undefined) return previousTarget(wish, names) ?? names.firstFree();
     if (wish.emptyFile)
@@ -69,7 +61,7 @@ export class DownloadTargets {
 
   /** Nobody else gets the target of an empty file while `write` is at work on it. */
   async withEmptyTarget<Answer>(
-    wish: TargetWish,
+    wish: TargetSearch,
     write: (target: DownloadTarget & { cleanup?: Promise<boolean> }) => Promise<Answer>,
   ): Promise<Answer> {
     const target = this.resolveTarget({ ...wish, emptyFile: true });
@@ -87,7 +79,7 @@ export class DownloadTargets {
     return this.needs.recordsAt(targetPath).some(record => !owner || !sameOwner(record, owner));
   }
 
-  private resumedTarget(wish: TargetWish, resumePath: string, names: TargetNames): DownloadTarget {
+  private resumedTarget(wish: TargetSearch, resumePath: string, names: TargetNames): DownloadTarget {
     const { directory, owner, previous, sameSource, recordedCheckpoint } = wish;
     const filename = resumedName(directory, resumePath);
     const targetPath = path.join(directory, filename);
@@ -127,7 +119,7 @@ class TargetNames {
   private readonly avoided: Set<string>;
 
   constructor(
-    private readonly wish: TargetWish,
+    private readonly wish: TargetSearch,
     private readonly isTaken: (targetPath: string) => boolean,
     private readonly cleanups: DestinationCleanups,
   ) {
@@ -178,7 +170,7 @@ class TargetNames {
 
 /** Where the same content was being loaded to, as long as nothing else has come there. */
 function previousTarget(
-  { previous, sameSource, allowOverwrite }: TargetWish,
+  { previous, sameSource, allowOverwrite }: TargetSearch,
   names: TargetNames,
 ): DownloadTarget | undefined {
   if (!previous || !sameSource || !sha1Of(previous.createParams.downloadInfo)) return undefined;

@@ -1,6 +1,5 @@
 import { hash } from 'node:crypto';
-import type { DownloadOwner } from './DestinationCleanups';
-import type { FullDownloadInfo } from './DownloadRecord';
+import type { DownloadOwner, FullDownloadInfo } from './DownloadRecord';
 import { pathComparisonKey } from './pathComparisonKey';
 
 /** The content's SHA-1 in lower case, or nothing when the cloud gave none. */

@@ -6,8 +6,8 @@ import {
   listCheckpointFiles,
 } from './checkpointFiles';
 import { checkpointVersionOf, sha1Of } from './checkpointVersion';
-import type { DestinationCleanups, DownloadOwner } from './DestinationCleanups';
-import type { DownloadRecord, FullDownloadInfo } from './DownloadRecord';
+import type { DestinationCleanups } from './DestinationCleanups';
+import type { DownloadOwner, DownloadRecord, FullDownloadInfo } from './DownloadRecord';
 import type { DownloadTarget } from './DownloadTargets';
 import { fullFileStamp } from './fileMarks';
 import { samePath } from './pathComparisonKey';

@@ -10,8 +10,9 @@ import type { TransferBroadcast } from '../TransferBroadcast';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import type { TransferMembership } from '../TransferMembership';
 import type { TransferPowerSave } from '../TransferPowerSave';
-import type { UploadOrder, UploadRegistration, UploadService } from './UploadService';
+import type { UploadRegistration, UploadService } from './UploadService';
 import { UploadStatistics } from './UploadStatistics';
+import type { UploadOrder } from './uploadOrders';
 import { afterShaEvent, afterUploadEvent, makeUploadStartSnapshot, startFailure } from './uploadSnapshots';
 
 const log = createMainLogger('upload-handler');

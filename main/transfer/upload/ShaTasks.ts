@@ -8,7 +8,7 @@ import { StallWatchdog } from '../StallWatchdog';
 import { markOf } from './contentMark';
 import { type LiveTask, LiveTasks } from './LiveTasks';
 import { sourceFailure } from './sourceFailure';
-import type { UploadOrder } from './UploadService';
+import type { UploadOrder } from './uploadOrders';
 
 const log = createMainLogger('upload-service');
 

@@ -1,15 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import type { UploadInfo } from '../../../common/transferInputs';
 import type { UploadEngine } from '../../../engine';
 import type { Stop } from '../../../shell/signal';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
 import { engineFolder, engineIdentity } from '../engineIdentity';
-import type { EngineEventCallback } from '../TransferEngineEvent';
 import { probeUploads } from './probeUploads';
 import { ShaTasks } from './ShaTasks';
 import { UploadTasks } from './UploadTasks';
+import type { FileUploadOrder, UploadOrder } from './uploadOrders';
 
 const log = createMainLogger('upload-service');
 const largestPool = 10;
@@ -23,22 +22,6 @@ interface UploadServiceNeeds {
   poolSize: number;
   /** In bytes per second; 0 for none. */
   speedLimit?: number;
-}
-
-export interface UploadOrder {
-  taskId: string;
-  filePath: string;
-  callback: EngineEventCallback;
-  /** Throws when nobody wants the task any more. */
-  assertOwner?(): void;
-}
-
-export interface FileUploadOrder extends UploadOrder {
-  /** As it was when the file was hashed. */
-  fileSize: number;
-  uploadInfo: UploadInfo & { channelCount: number };
-  mayHaveGrown?: boolean;
-  bypassSpeedLimit?: boolean;
 }
 
 /** A task of the engine comes to be after the current turn, so that a stop in the same turn wins. */

@@ -8,7 +8,7 @@ import { mapEngineErrorCode, normalizeEngineError } from '../failures';
 import { type PoolProgress, StallWatchdog } from '../StallWatchdog';
 import { type LiveTask, LiveTasks } from './LiveTasks';
 import { sourceFailure } from './sourceFailure';
-import type { FileUploadOrder } from './UploadService';
+import type { FileUploadOrder } from './uploadOrders';
 
 const log = createMainLogger('upload-service');
 
