@@ -1,5 +1,8 @@
+import { transferFailureTexts } from './transferFailures';
+
 /** What the host can't do for a page, and how it says so. Pages show the text in their own language. */
 export const hostFailureTexts = {
+  ...transferFailureTexts,
   'tabs/full': 'Tab 数量已达上限（{{count}}），请先关闭其他 Tab',
   'tabs/exists': 'Tab "{{tab}}" 已存在',
   'download/bad-target': '下载目标路径无效',
@@ -17,15 +20,28 @@ export const hostFailureTexts = {
 } as const;
 
 export type HostFailureCode = keyof typeof hostFailureTexts;
-type Values = Record<string, string | number>;
+
+/** A failure without its words: whoever shows it finds them by the code, in the language of that moment. */
+export interface FailureReason {
+  code: HostFailureCode;
+  /** What the text speaks of: names, numbers, or another reason. */
+  values?: Record<string, string | number | FailureReason>;
+}
+
+/** In Chinese, as the host speaks. */
+export const hostTextOf = ({ code, values = {} }: FailureReason): string =>
+  hostFailureTexts[code].replace(/{{(.*?)}}/g, (_, name: string) => {
+    const value = values[name];
+    return typeof value === 'object' ? hostTextOf(value) : String(value);
+  });
 
 export class HostFailure extends Error {
   override name = 'HostFailure';
 
   constructor(
     readonly code: HostFailureCode,
-    readonly values: Values = {},
+    readonly values: Record<string, string | number> = {},
   ) {
-    super(hostFailureTexts[code].replace(/{{(.*?)}}/g, (_, name: string) => String(values[name])));
+    super(hostTextOf({ code, values }));
   }
 }

@@ -1,3 +1,4 @@
+import type { FailureReason } from './hostFailure';
 import type { FailureDiag, TransferTaskSnapshot } from './transferTask';
 
 type TransferDirection = TransferTaskSnapshot['direction'];
@@ -53,6 +54,7 @@ export interface TransferAttemptResult extends AttemptIdentity {
   errorCode?: number;
   errorReason?: string;
   errorMessage?: string;
+  failure?: FailureReason;
   failureDiag?: FailureDiag;
 }
 
@@ -82,6 +84,7 @@ export interface TransferIntentFailure {
   stage: 'safebox_token' | 'pick_files' | 'expand_folder' | 'empty_folder' | 'scheduler_init';
   errorCode?: number;
   errorMessage?: string;
+  failure?: FailureReason;
 }
 
 /** Whoever wants to know how attempts go. */

@@ -68,16 +68,6 @@ export interface ShaStartAnswer {
   snapshot: TransferTaskSnapshot;
 }
 
-/** Comes as JSON text in the `errorMessage` of a completed calculation. */
-export interface ShaResult {
-  fileSha: string;
-  /** The SHA-1 of the file from its beginning to the end of each block. */
-  fileShaList: string[];
-  fileSize: number;
-  /** What told the file from its other contents before it was read. */
-  fileMark?: string;
-}
-
 /** What the service grants for one upload. */
 export interface UploadInfo {
   checkKey: string;

@@ -1,3 +1,5 @@
+import type { FailureReason } from './hostFailure';
+
 /** Statuses that a task's later reports can't lead back out of. "done" shows for a moment before "completed". */
 export const terminalTransferStatuses = ['done', 'completed', 'failed', 'canceled'] as const;
 
@@ -20,6 +22,16 @@ export interface FailureDiag {
   osErrno?: string;
 }
 
+/** What a file holds. */
+export interface ShaResult {
+  fileSha: string;
+  /** The SHA-1 of the file from its beginning to the end of each block. */
+  fileShaList: string[];
+  fileSize: number;
+  /** What told the file from its other contents before it was read. */
+  fileMark?: string;
+}
+
 /** All that is known of an upload, download or offline download at one moment. */
 export interface TransferTaskSnapshot {
   id: string;
@@ -30,10 +42,15 @@ export interface TransferTaskSnapshot {
   totalBytes: number;
   loadedBytes: number;
   status: TransferTaskStatus;
+  /** In the language of the moment when it failed: for reports, and for versions that know no `failure`. */
   errorMessage: string | null;
+  /** What people read; nothing where only `errorMessage` says it. */
+  failure?: FailureReason;
   errorCode?: number;
   errorReason?: string;
   failureDiag?: FailureDiag;
+  /** Of a file that the host was only to read. */
+  sha?: ShaResult;
   createdAt: number;
   completedAt?: number;
   /** An upload's source or a download's target. */

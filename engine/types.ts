@@ -179,8 +179,13 @@ export interface ShaFinish {
   version?: FileVersion;
 }
 
+export interface UploadFinish extends TaskFinish {
+  /** The server has refused, and the code is its own. */
+  isRefusal?: true;
+}
+
 export interface UploadCallbacks {
-  onFinish(finish: TaskFinish): void;
+  onFinish(finish: UploadFinish): void;
   onProgress(progress: UploadProgress): void;
   onCalcShaProgress(progress: ShaProgress): void;
   onCalcShaFinish(finish: ShaFinish): void;

@@ -3,6 +3,8 @@ export class UploadFailure extends Error {
   constructor(
     readonly code: number,
     message: string,
+    /** The code is the server's. The engine has some of the same for reasons of its own. */
+    readonly isRefusal?: true,
   ) {
     super(message);
   }

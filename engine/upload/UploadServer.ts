@@ -88,7 +88,7 @@ export class UploadServer {
     const answer = parse(text);
     if (answer.ret === noChannel.ret) throw new UploadFailure(noChannel.ret, noChannel.msg);
     if (answer.ret === badChannel.ret) throw new UploadFailure(badChannel.ret, badChannel.msg);
-    if (answer.ret !== 0) throw new UploadFailure(answer.ret, String(answer.msg ?? ''));
+    if (answer.ret !== 0) throw new UploadFailure(answer.ret, String(answer.msg ?? ''), true);
     return answer;
   }
 }

@@ -55,7 +55,7 @@ export class UploadTask {
       rate: SendRate;
       /** It wants more turns than before. */
       onReady: () => void;
-      onFinish: (code: number, message: string) => void;
+      onFinish: (code: number, message: string, isRefusal?: true) => void;
     },
   ) {
     const { serverName, serverIp, serverPort: port, checkKey } = params;
@@ -96,10 +96,10 @@ export class UploadTask {
     await Promise.race([this.work(), this.end]);
   }
 
-  finish(code: number, message: string): void {
+  finish(code: number, message: string, isRefusal?: true): void {
     if (this.isOver) return;
     this.stop();
-    this.needs.onFinish(code, message);
+    this.needs.onFinish(code, message, isRefusal);
   }
 
   stop(): void {
@@ -118,7 +118,7 @@ export class UploadTask {
       this.losses = 0;
     } catch (error) {
       if (error instanceof ConnectionLostError) this.waitAfter(error);
-      else if (error instanceof UploadFailure) this.finish(error.code, error.message);
+      else if (error instanceof UploadFailure) this.finish(error.code, error.message, error.isRefusal);
       else this.finish(-1, String(error));
     } finally {
       this.underway--;

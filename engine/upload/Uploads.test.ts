@@ -171,11 +171,11 @@ test('a small file is soon through, however many blocks of others wait', async (
 });
 
 test.for([
-  { answer: '{"ret":108388,"msg":"old"}', code: 108388, message: /^old$/ },
+  { answer: '{"ret":108388,"msg":"old"}', code: 108388, message: /^old$/, isRefusal: true as const },
   { answer: '{"ret":0,"channels":[]}', code: 10007, message: /^server granted no channel$/ },
   { answer: '{"ret":10008,"msg":"?"}', code: 10008, message: /^bad channel id$/ },
   { answer: '<html>\n</html>', code: 10005, message: /^bad json: .+ \(body = <html>\n<\/html>\)$/s },
-])('the answer $answer ends an upload with $code', async ({ answer, code, message }) => {
+])('the answer $answer ends an upload with $code', async ({ answer, code, message, isRefusal }) => {
   const { begin } = await engineAndServer({
     spoil: (_, response) => {
       response.end(answer);
@@ -185,6 +185,7 @@ test.for([
   expect(await begin('a', 2 * slice).finish).toMatchObject({
     errCode: code,
     errMsg: expect.stringMatching(message),
+    isRefusal,
   });
 });
 

@@ -64,11 +64,11 @@ export class Uploads implements UploadEngine {
       threads: this.threads,
       rate: params.bypassSpeedLimit ? this.unlimited : this.limited,
       onReady: () => this.deal(),
-      onFinish: (errCode, errMsg) => {
+      onFinish: (errCode, errMsg, isRefusal) => {
         if (errCode === 0) pulse.tell();
         this.tell(taskId, () => {
           this.remove(taskId);
-          this.host.onFinish({ taskId, errCode, errMsg });
+          this.host.onFinish({ taskId, errCode, errMsg, isRefusal });
         });
       },
     });

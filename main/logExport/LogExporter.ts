@@ -3,7 +3,8 @@ import { copyFile, open, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import type { LogCollection, LogDays, LogExport } from '../../common/bridgeRecords';
-import { localFailureText } from '../../common/localFailureText';
+import { hostFailureTexts } from '../../common/hostFailure';
+import { localFailureOf } from '../../common/localFailureOf';
 import { localDate, localTime } from '../../common/localTime';
 import type { Shell } from '../../shell/types';
 import type { LogFiles } from './LogFiles';
@@ -62,7 +63,8 @@ export class LogExporter {
       return { ok: true, savedPath };
     } catch (error) {
       const { code, message = String(error) } = Object(error) as { code?: string; message?: string };
-      return { ok: false, error: localFailureText(code) ?? message };
+      const failure = localFailureOf(code);
+      return { ok: false, error: failure ? hostFailureTexts[failure] : message };
     } finally {
       if (zipPath) await rm(zipPath, { force: true }).catch(() => {});
     }

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { hostFailureTexts } from '../../common/hostFailure';
 import type { NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
 import { createMainLogger } from '../log/logger';
 import { completeDownloadInfo } from '../transfer/download/completeDownloadInfo';
@@ -51,8 +52,8 @@ export async function fetchWorkFile(
         log.info(`[native-open] download started: fileId=${fileId}, taskId=${created.fileId}`);
       } catch (error) {
         log.error('[native-open] downloadFile createDownload failed:', error);
-        const { errorCode, errorMessage } = startFailure(error);
-        reject(new OpenFailure(`下载任务创建失败: ${errorMessage}`, errorCode));
+        const { errorCode, failure } = startFailure(error);
+        reject(new OpenFailure(`下载任务创建失败: ${hostFailureTexts[failure]}`, errorCode));
       }
       signal.addEventListener('abort', () => reject(signal.reason), { once: true });
     });

@@ -1,6 +1,7 @@
 import { TransferErrorCode } from '../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../common/transferTask';
 import type { ShellApp, ShellPage } from '../../shell/types';
+import { failedBy } from './failures';
 
 const mostWaiting = 64;
 
@@ -82,7 +83,7 @@ export class DownloadStartQueue {
         this.answer(taskId, {
           status: 'failed',
           errorCode: TransferErrorCode.TARGET_UNAVAILABLE,
-          errorMessage: '无法确认原下载任务已停止，请重试',
+          ...failedBy('download/not-stopped'),
         });
       }
       this.release(taskId);
@@ -171,7 +172,7 @@ export class DownloadStartQueue {
         ...snapshot,
         status: 'failed',
         errorCode: TransferErrorCode.ENGINE_START_FAILED,
-        errorMessage: '无法启动下载，请重试',
+        ...failedBy('download/not-started'),
       };
     }
   }
@@ -181,5 +182,5 @@ export const queueUnavailable = (snapshot: TransferTaskSnapshot): TransferTaskSn
   ...snapshot,
   status: 'failed',
   errorCode: TransferErrorCode.ENGINE_START_FAILED,
-  errorMessage: '下载队列暂不可用，请重试',
+  ...failedBy('download/queue-full'),
 });

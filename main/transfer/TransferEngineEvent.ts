@@ -1,3 +1,4 @@
+import type { FailureReason } from '../../common/hostFailure';
 import type { FailureDiag } from '../../common/transferTask';
 
 /** What becomes of a task in an engine, as whoever started it hears it. */
@@ -21,8 +22,10 @@ export type TransferEngineEvent =
       type: 'fail';
       error: FailureDiag & {
         ret: number;
-        /** For people. */
+        /** In Chinese, or the engine's own words. */
         msg: string;
+        /** For people; nothing where nobody knows more than the engine's words. */
+        failure?: FailureReason;
         reason?: string;
         /** A file with the wrong content that could not be removed. */
         retainedInvalidOutputPath?: string;

@@ -1,21 +1,53 @@
 import { stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { diagHostOf, extractUploadHost, normalizeDiagIp } from '../../common/diagAddresses';
+import { type FailureReason, HostFailure, type HostFailureCode, hostTextOf } from '../../common/hostFailure';
 import { textOfError } from '../../common/textOfError';
 import { TransferErrorCode } from '../../common/transferErrorCode';
 import type { FailureDiag } from '../../common/transferTask';
 
-/** Its message is for the person who downloads. */
-export class DownloadTargetError extends Error {
+/** Something at the target, or the way there, refuses the download. */
+export class DownloadTargetError extends HostFailure {
   override name = 'DownloadTargetError';
 
   constructor(
-    message: string,
+    code: HostFailureCode,
     readonly errorCode: TransferErrorCode,
     readonly osErrno?: string,
   ) {
-    super(message);
+    super(code);
   }
+}
+
+/** The system's name for a failure, such as "ENOSPC". */
+export function osErrnoOf(error: unknown): string | undefined {
+  if (error instanceof HostFailure) return error instanceof DownloadTargetError ? error.osErrno : undefined;
+  const { code } = Object(error);
+  return typeof code === 'string' ? code : undefined;
+}
+
+/** What an event says of a failure. */
+interface Words {
+  msg: string;
+  failure?: FailureReason;
+}
+
+/** In the host's words, and without any for pages. */
+export function inWords(code: HostFailureCode, values?: FailureReason['values']): Words {
+  const failure: FailureReason = { code, values };
+  return { msg: hostTextOf(failure), failure };
+}
+
+/** Of whatever was thrown. */
+export const wordsOf = (error: unknown): Words => ({
+  msg: textOfError(error),
+  failure: error instanceof HostFailure ? { code: error.code } : undefined,
+});
+
+/** The same for the snapshot of a task: what was said, or else what the code says. */
+export function failedBy(code: HostFailureCode, said?: Words) {
+  const { msg: errorMessage, failure } = said?.msg ? said : inWords(code);
+  return { errorMessage, failure };
 }
 
 /** What the engine threw, by its number. */

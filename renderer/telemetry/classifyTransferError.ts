@@ -1,3 +1,4 @@
+import type { FailureReason, HostFailureCode } from '../../common/hostFailure';
 import { sanitizeErrorMessage } from '../../common/telemetry/cleanText';
 import type { TelemetryErrorCategory } from '../../common/telemetry/events';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../common/transferErrorCode';
@@ -21,6 +22,7 @@ interface TransferError {
   errorCode?: number | string;
   errorReason?: string;
   errorMessage?: string;
+  failure?: FailureReason;
   stage?: string;
   /** Of the file: it goes out of the message, wherever it stands. */
   fileName?: string;
@@ -98,7 +100,16 @@ export function classifyOsErrorCode(name: string, direction: Direction): Verdict
   return ofNetwork.test(code) ? failed('network') : undefined;
 }
 
-/** The first that the message fits. */
+/** Where no number says it. */
+const ofFailure: Partial<Record<HostFailureCode, Verdict>> = {
+  'network/failed': failed('network'),
+  'network/offline': failed('network'),
+  'download/file-gone': failed('source_changed'),
+  'source/missing': failed('source_changed'),
+  'hash/unreadable': failed('local_io'),
+};
+
+/** For what has no code of its own: the first that the message fits. */
 const messages: [RegExp, Verdict][] = [
   [/保险箱.*验证|safebox.*verify/is, blocked('safebox_locked')],
   [/限流|rate.?limit|\b429\b/i, failed('rate_limit')],
@@ -137,7 +148,7 @@ export function classifyTransferError(error: TransferError): TransferErrorClassi
 }
 
 function verdictOf(error: TransferError, code: number | undefined): Verdict {
-  const { direction, errorCode, errorReason, errorMessage = '', stage } = error;
+  const { direction, errorCode, errorReason, errorMessage = '', failure, stage } = error;
   const hasLostSource =
     errorReason === 'upload_source_missing' ||
     errorReason === 'native_edit_target_changed' ||
@@ -147,7 +158,7 @@ function verdictOf(error: TransferError, code: number | undefined): Verdict {
   return (
     (code !== undefined && ((isSending && ofUploadEngine[code]) || (local[code] ?? ofService.get(code)))) ||
     (typeof errorCode === 'string' && classifyOsErrorCode(errorCode, direction)) ||
-    messages.find(([pattern]) => pattern.test(errorMessage))?.[1] ||
+    (failure ? ofFailure[failure.code] : messages.find(([pattern]) => pattern.test(errorMessage))?.[1]) ||
     (stage === 'verify' && failed('verify_failed')) ||
     (code !== undefined && isOfEngine(code) && failed('engine')) ||
     failed('unknown')

@@ -3,6 +3,7 @@ import { maskFileName } from '../../common/maskFileName';
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../common/transferTask';
 import { authActions } from '../foundation/account/authSlice';
 import { without } from '../foundation/store/reducerTools';
+import { noFailure } from './model/failures';
 import type { TransferDirection } from './model/records';
 import { upsertTransferTasks } from './upsertTransferTask';
 
@@ -75,7 +76,7 @@ const slice = createSlice({
         const restarted = new Set(payload);
         copy.downloads = copy.downloads.map(task =>
           restarted.has(task.id) && isTerminalTransferStatus(task.status)
-            ? { ...task, status: 'queued', errorMessage: null, completedAt: undefined }
+            ? { ...task, ...noFailure, status: 'queued', completedAt: undefined }
             : task,
         );
       }),

@@ -2,7 +2,6 @@ import { randomUUID } from 'node:crypto';
 import path from 'node:path';
 import { channels } from '../../bridge/channels';
 import type { DownloadLink } from '../../common/downloadLink';
-import type { ShaResult } from '../../common/transferInputs';
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../common/transferTask';
 import { harbelOrdiskClient } from '../../common/wire/harbelOrdiskClient';
 import { DiskApi } from '../../renderer/drive/api/DiskApi';
@@ -116,7 +115,7 @@ export class Transfers {
     this.hear(snapshot);
     const hash = await hashed;
     if (hash.status !== 'completed') return hash;
-    const { fileSha, fileShaList, fileSize }: ShaResult = JSON.parse(hash.errorMessage!);
+    const { fileSha, fileShaList, fileSize } = hash.sha!;
     keptTasks.write(taskId, { ...keptTasks.read(taskId), snapshot: { ...hash, status: 'running' } });
 
     const fileName = path.basename(file);

@@ -1,6 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
+import { HostFailure } from '../../../common/hostFailure';
 import type { DownloadEngine, HashThreads } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
@@ -16,7 +17,7 @@ import { DownloadTargets } from './DownloadTargets';
 import { DownloadTasks } from './DownloadTasks';
 import { DownloadVerifier } from './DownloadVerifier';
 import { discardRecorded } from './discardCheckpoint';
-import { formatDownloadHttpError, placeOf } from './downloadFailure';
+import { httpFailureOf, placeOf } from './downloadFailure';
 import { EnginePace } from './EnginePace';
 import { EngineReports } from './EngineReports';
 import { NativeTasks } from './NativeTasks';
@@ -104,7 +105,7 @@ export class DownloadService {
       checkResumeHead: (record, signal) => checkResumeHead(proxyClient, record, signal),
       restart: record => this.restart(record),
       reportRequests: record => logRequests(record, 'watchdog'),
-      formatHttpError: formatDownloadHttpError,
+      httpFailureOf,
       sourceOf: placeOf,
       finish,
     });
@@ -174,7 +175,7 @@ export class DownloadService {
       throw new Error(
         `[download] createDownload failed: filename is empty, taskId=${taskId}, savePath=${savePath}`,
       );
-    if (this.isDestroyed) throw new Error('下载服务已关闭');
+    if (this.isDestroyed) throw new HostFailure('download/service-ended');
     const { fileId, uin } = this.ownerOf(taskId);
     const existing = this.tasks.get(fileId);
     const { targets, cleanups } = this;
@@ -248,7 +249,7 @@ export class DownloadService {
 
   /** Answers the path that the file got. */
   async writeEmptyFile(file: string, overwrite: boolean, resumePath?: string): Promise<string> {
-    if (this.isDestroyed) throw new Error('下载服务已关闭');
+    if (this.isDestroyed) throw new HostFailure('download/service-ended');
     const directory = prepareDirectory(path.dirname(file));
     return this.targets.withEmptyTarget(
       { directory, name: path.basename(file), allowOverwrite: overwrite, resumePath },

@@ -189,7 +189,7 @@ function resumedName(directory: string, resumePath: string): string {
     !isSameFolder(path.dirname(resumePath), directory) ||
     sanitizeFileName(name) !== name
   )
-    throw new DownloadTargetError('原下载目标路径无效', TransferErrorCode.TARGET_INVALID);
+    throw new DownloadTargetError('target/bad-path', TransferErrorCode.TARGET_INVALID);
   return name;
 }
 
@@ -202,4 +202,4 @@ function isSameFolder(folder: string, directory: string): boolean {
 }
 
 export const targetOccupied = () =>
-  new DownloadTargetError('原下载目标已被占用，无法续传', TransferErrorCode.TARGET_OCCUPIED);
+  new DownloadTargetError('target/occupied', TransferErrorCode.TARGET_OCCUPIED);

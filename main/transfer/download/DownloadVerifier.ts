@@ -1,9 +1,10 @@
 import type { BigIntStats } from 'node:fs';
+import type { FailureReason } from '../../../common/hostFailure';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { HashThreads } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
-import { DownloadTargetError } from '../failures';
+import { DownloadTargetError, inWords, osErrnoOf } from '../failures';
 import { StallWatchdog } from '../StallWatchdog';
 import { isSmallFile } from '../smallFile';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
@@ -28,8 +29,15 @@ import { DownloadVerifyMismatchError, type SavedFileCheck } from './SavedFileChe
 
 const log = createMainLogger('download-service');
 
-type FailEvent = Extract<TransferEngineEvent, { type: 'fail' }>;
 type EndEvent = Exclude<TransferEngineEvent, { type: 'process' }>;
+
+/** What is wrong with a file. */
+interface Fault {
+  ret: number;
+  reason: FailureReason;
+  osErrno?: string;
+  retainedInvalidOutputPath?: string;
+}
 
 interface Needs {
   hashThreads: Pick<HashThreads, 'readBack'>;
@@ -54,24 +62,26 @@ export class DownloadVerifier {
     record.watchdog?.dispose();
     const watchdog = new StallWatchdog({ onTimeout: () => this.giveUp(record, run) });
     const onProgress = (bytes: number) => watchdog.advance(bytes);
-    let event: EndEvent;
+    let found: { size: number } | Fault;
     try {
-      const size = await this.confirm(record, run.signal, onProgress);
-      event = { type: 'done', data: { file_size: size }, ttfbMs: record.firstByteMs };
+      found = { size: await this.confirm(record, run.signal, onProgress) };
     } catch (error) {
       if (run.signal.aborted) return;
-      event = await this.failureOf(record, error, run.signal);
+      found = await this.faultOf(record, error, run.signal);
     } finally {
       watchdog.dispose();
     }
     if (run.signal.aborted || record.verifyingFile !== run) return;
-    if (event.type === 'done') {
-      this.noteDuration(record, performance.now() - since);
-      record.placedFile = undefined; // from now on it is the user's
-      await this.needs.originals.drop(record);
-      if (record.reuseTarget) await removeArchives(record);
-    } else await this.putOriginalBack(record, event);
-    this.needs.finish(record, event);
+    const { originals, finish } = this.needs;
+    if ('reason' in found) {
+      finish(record, failedCheck(found, await originals.putBack(record)));
+      return;
+    }
+    this.noteDuration(record, performance.now() - since);
+    record.placedFile = undefined; // from now on it is the user's
+    await originals.drop(record);
+    if (record.reuseTarget) await removeArchives(record);
+    finish(record, { type: 'done', data: { file_size: found.size }, ttfbMs: record.firstByteMs });
   }
 
   /** Answers the size of the file. */
@@ -86,10 +96,7 @@ export class DownloadVerifier {
     const { completeCheckpoint: checkpoint, reconcileExisting, targetPath } = record;
     if (reconcileExisting) await this.needs.originals.find(record);
     if ((reconcileExisting || checkpoint) && !sha1) {
-      throw new DownloadTargetError(
-        '原下载目标已存在，无法确认文件内容',
-        TransferErrorCode.VERIFY_TARGET_CHANGED,
-      );
+      throw new DownloadTargetError('check/unknown-file', TransferErrorCode.VERIFY_TARGET_CHANGED);
     }
     assertRecordedDestination(record);
     const isNew = !reconcileExisting && !checkpoint;
@@ -153,19 +160,18 @@ export class DownloadVerifier {
     }
   }
 
-  private async failureOf(record: DownloadRecord, error: unknown, signal: AbortSignal): Promise<FailEvent> {
+  private async faultOf(record: DownloadRecord, error: unknown, signal: AbortSignal): Promise<Fault> {
     const refusal = error instanceof DownloadTargetError ? error : undefined;
-    const code = refusal?.osErrno ?? (error as NodeJS.ErrnoException).code;
+    const code = osErrnoOf(error);
     log.error(`[download] saved file verification failed: ${code ?? 'invalid_saved_file'}`);
     const ret =
       refusal?.errorCode ??
       (code === 'ENOENT' ? TransferErrorCode.VERIFY_NO_FILE : mapOsErrorToTransferCode(code)) ??
       TransferErrorCode.VERIFY_TARGET_CHANGED;
-    const msg = `下载文件校验失败。${refusal?.message ?? '请检查保存目录和磁盘空间后重试'}`;
-    const failure = { ret, msg, osErrno: code || undefined };
+    const reason: FailureReason = { code: refusal?.code ?? 'check/unreadable' };
     const isMismatch = error instanceof DownloadVerifyMismatchError;
     const removal = isMismatch ? await this.removeMismatch(record, error, signal) : undefined;
-    return { type: 'fail', error: { ...failure, ...(removal && afterRemoval(removal, failure.msg)) } };
+    return { ret, reason, osErrno: code || undefined, ...(removal && afterRemoval(removal, reason)) };
   }
 
   /** Nothing for a file that this download has not written. */
@@ -192,42 +198,40 @@ export class DownloadVerifier {
       this.needs.monitor.recordTransferPerf('download', 'smallVerify', milliseconds);
   }
 
-  private async putOriginalBack(record: DownloadRecord, { error }: FailEvent): Promise<void> {
-    const keptAt = await this.needs.originals.putBack(record);
-    if (keptAt !== undefined) error.msg += `。原文件已保留在 ${keptAt}`;
-  }
-
   /** A disk that answers nothing any more would hold the download for ever. */
   private giveUp(record: DownloadRecord, run: AbortController): void {
     if (record.verifyingFile !== run) return;
     run.abort();
     if (record.localPublication) this.needs.stopNativeTask(record);
     log.error('[download] saved file verification stalled');
-    const keptAt = record.recoveryPath ? `。原文件已保留在 ${record.recoveryPath}` : '';
-    this.needs.finish(record, {
-      type: 'fail',
-      error: {
-        ret: TransferErrorCode.WATCHDOG_IDLE,
-        msg: `下载文件校验失败。校验长时间没有进展，请检查保存位置后重试${keptAt}`,
-      },
-    });
+    const stalled: Fault = { ret: TransferErrorCode.WATCHDOG_IDLE, reason: { code: 'check/stalled' } };
+    this.needs.finish(record, failedCheck(stalled, record.recoveryPath));
   }
 }
 
-/** What becomes of the failure when the wrong file could not simply be removed. */
-function afterRemoval(removal: RemovalOutcome, msg: string): Partial<FailEvent['error']> {
+/** `keptAt` is where the file lies that the download has replaced, if it couldn't be put back. */
+function failedCheck({ reason, ...fault }: Fault, keptAt: string | undefined): EndEvent {
+  const whole: FailureReason =
+    keptAt === undefined ? reason : { code: 'check/original-kept', values: { reason, path: keptAt } };
+  return { type: 'fail', error: { ...fault, ...inWords('check/failed', { reason: whole }) } };
+}
+
+/** What becomes of the fault when the wrong file could not simply be removed. */
+function afterRemoval(removal: RemovalOutcome, reason: FailureReason): Partial<Fault> {
   switch (removal.state) {
-    case 'quarantined':
-      return { retainedInvalidOutputPath: removal.path };
+    case 'quarantined': {
+      const { path } = removal;
+      return { retainedInvalidOutputPath: path, reason: { code: 'check/wrong-file-kept', values: { path } } };
+    }
     case 'changed': {
-      const place = removal.preservedPath ? `。文件已保留在 ${removal.preservedPath}` : '';
+      const { preservedPath: path } = removal;
       return {
         ret: TransferErrorCode.VERIFY_TARGET_CHANGED,
-        msg: `下载文件校验失败。校验期间目标文件已变更${place}`,
+        reason: path ? { code: 'check/changed-and-kept', values: { path } } : { code: 'check/changed' },
       };
     }
     case 'retained':
-      return { msg: `${msg}，请删除该文件后重试` };
+      return { reason: { code: 'check/not-removed', values: { reason } } };
     default:
       return {};
   }

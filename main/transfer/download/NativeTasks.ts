@@ -1,8 +1,9 @@
-import { localFailureText } from '../../../common/localFailureText';
+import type { HostFailureCode } from '../../../common/hostFailure';
+import { localFailureOf } from '../../../common/localFailureOf';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DownloadEngine, DownloadTaskParams } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
-import { DownloadTargetError } from '../failures';
+import { DownloadTargetError, inWords, osErrnoOf } from '../failures';
 import { captureOriginal } from './captureOriginal';
 import { checkpointLost, filesUnchanged, lookAt, targetUnavailable } from './checkpointFiles';
 import type { DestinationCleanups } from './DestinationCleanups';
@@ -88,7 +89,7 @@ export class NativeTasks {
       record.creatingNative = false;
       record.pendingCreate = undefined;
       log.error(`[download] createTask failed file:${record.fileId}, err:`, error);
-      this.fail(record, error, TransferErrorCode.ENGINE_CREATE_FAILED, '无法创建下载任务，请重试');
+      this.fail(record, error, TransferErrorCode.ENGINE_CREATE_FAILED, 'download/not-created');
     }
     return true;
   }
@@ -147,7 +148,7 @@ export class NativeTasks {
       if (!isCurrent() || record.verifyingFile) return;
       log.error(`[download] startTask failed file:${record.fileId}, err:`, error);
       this.stop(record);
-      this.fail(record, error, TransferErrorCode.ENGINE_START_FAILED, '无法启动下载，请重试');
+      this.fail(record, error, TransferErrorCode.ENGINE_START_FAILED, 'download/not-started');
     }
   }
 
@@ -208,12 +209,17 @@ export class NativeTasks {
     }
   }
 
-  private fail(record: DownloadRecord, error: unknown, fallback: TransferErrorCode, text: string): void {
+  private fail(
+    record: DownloadRecord,
+    error: unknown,
+    fallback: TransferErrorCode,
+    failure: HostFailureCode,
+  ): void {
     const refusal = error instanceof DownloadTargetError ? error : undefined;
-    const code = refusal?.osErrno ?? (error as NodeJS.ErrnoException).code;
-    const ret = refusal?.errorCode ?? mapOsErrorToTransferCode(code) ?? fallback;
-    const msg = refusal?.message ?? localFailureText(code) ?? text;
-    this.needs.tasks.finish(record, { type: 'fail', error: { ret, msg, osErrno: code } });
+    const osErrno = osErrnoOf(error);
+    const ret = refusal?.errorCode ?? mapOsErrorToTransferCode(osErrno) ?? fallback;
+    const words = inWords(refusal?.code ?? localFailureOf(osErrno) ?? failure);
+    this.needs.tasks.finish(record, { type: 'fail', error: { ret, ...words, osErrno } });
   }
 }
 

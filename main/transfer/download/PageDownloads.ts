@@ -5,7 +5,7 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { ShellPage } from '../../../shell/types';
 import { createMainLogger } from '../../log/logger';
 import type { SettingsStore } from '../../settings/SettingsStore';
-import { buildDownloadFailureDiag } from '../failures';
+import { buildDownloadFailureDiag, failedBy } from '../failures';
 import type { TransferBroadcast } from '../TransferBroadcast';
 import type { EngineEventCallback } from '../TransferEngineEvent';
 import type { TransferMembership } from '../TransferMembership';
@@ -58,12 +58,12 @@ export class PageDownloads {
       const run = this.runs.get(taskId);
       if (run) run.isPaused = false;
       log.error(`${tag} start failed:`, error);
-      const { errorCode, errorMessage, osErrno } = startFailure(error);
+      const { errorCode, failure, osErrno } = startFailure(error);
       return {
         ...snapshot,
         status: 'failed',
         errorCode,
-        errorMessage,
+        ...failedBy(failure),
         failureDiag: buildDownloadFailureDiag({ osErrno }, downloadInfo.downloadUrl, downloadInfo.downloadIp),
       };
     }
@@ -222,13 +222,13 @@ export class PageDownloads {
         const { file_size: size = started.totalBytes } = event.data;
         broadcast.broadcast({ ...started, status: 'completed', totalBytes: size, loadedBytes: size, ttfbMs });
       } else {
-        const { ret, msg, retainedInvalidOutputPath } = event.error;
+        const { ret, retainedInvalidOutputPath } = event.error;
         broadcast.broadcast({
           ...started,
           status: 'failed',
           loadedBytes,
           errorCode: ret,
-          errorMessage: msg || '下载失败',
+          ...failedBy('download/failed', event.error),
           retainedInvalidOutputPath,
           ttfbMs,
           failureDiag: buildDownloadFailureDiag(event.error, downloadUrl, downloadIp),

@@ -1,5 +1,6 @@
 import { type BigIntStats, closeSync, constants, fstatSync, openSync } from 'node:fs';
 import path from 'node:path';
+import type { HostFailureCode } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import { type FileContent, type FileMark, type HashThreads, onlyOrdinaryFile } from '../../../engine';
 import { DownloadTargetError } from '../failures';
@@ -12,11 +13,11 @@ import { assertDestinationMounted } from './recordedDestination';
 /** The file is not what the cloud has. */
 export class DownloadVerifyMismatchError extends DownloadTargetError {
   constructor(
-    message: string,
+    code: HostFailureCode,
     errorCode: TransferErrorCode,
     readonly verifiedVersion: BigIntStats,
   ) {
-    super(message, errorCode);
+    super(code, errorCode);
   }
 }
 
@@ -47,10 +48,10 @@ export class SavedFileCheck {
     const found = expected.found ?? lookAt(file);
     if (!found) throw Object.assign(new Error(`ENOENT: no such file, '${file}'`), { code: 'ENOENT' });
     if (!found.isFile()) {
-      throw new DownloadTargetError('目标路径下没有普通文件', TransferErrorCode.VERIFY_NO_FILE);
+      throw new DownloadTargetError('check/no-file', TransferErrorCode.VERIFY_NO_FILE);
     }
     if (record && matchesOriginal(record, found)) {
-      throw new DownloadTargetError('目标仍是下载前的文件', TransferErrorCode.VERIFY_TARGET_CHANGED);
+      throw new DownloadTargetError('check/old-file', TransferErrorCode.VERIFY_TARGET_CHANGED);
     }
     const descriptor = openSync(file, constants.O_RDONLY | onlyOrdinaryFile);
     try {
@@ -68,14 +69,14 @@ export class SavedFileCheck {
       if (!now?.isFile() || !sameFileMark(found, now)) throw targetChangedInCheck();
       if (isWrongSize) {
         throw new DownloadVerifyMismatchError(
-          '目标文件大小与云端记录不符',
+          'check/wrong-size',
           TransferErrorCode.VERIFY_SIZE_MISMATCH,
           now,
         );
       }
       if (isWrongContent) {
         throw new DownloadVerifyMismatchError(
-          '目标文件 SHA-1 与云端记录不符',
+          'check/wrong-content',
           TransferErrorCode.VERIFY_SHA_MISMATCH,
           now,
         );

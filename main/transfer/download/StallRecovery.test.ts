@@ -43,7 +43,7 @@ test.for<Case>([
     },
     restart: () => outcomes.push('goes on'),
     reportRequests: () => given.lastError,
-    formatHttpError: status => (status === 403 || status === 404 ? 'gone' : undefined),
+    httpFailureOf: status => (status === 403 || status === 404 ? 'download/file-gone' : undefined),
     sourceOf: () => ({}),
     finish: (_, event) => outcomes.push(event),
   });
@@ -79,7 +79,7 @@ test('a stop during the recovery wins', async () => {
     },
     restart: note,
     reportRequests: () => undefined,
-    formatHttpError: () => undefined,
+    httpFailureOf: () => undefined,
     sourceOf: () => ({}),
     finish: note,
   });

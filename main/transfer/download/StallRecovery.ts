@@ -1,6 +1,8 @@
+import type { HostFailureCode } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { FailureDiag } from '../../../common/transferTask';
 import { createMainLogger } from '../../log/logger';
+import { inWords } from '../failures';
 import type { StallReason } from '../StallWatchdog';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { sha1Of } from './checkpointVersion';
@@ -25,8 +27,8 @@ interface Needs {
   restart(record: DownloadRecord): void;
   /** Notes how the requests of this start went, and answers their last HTTP error. */
   reportRequests(record: DownloadRecord): number | undefined;
-  /** What people read of an HTTP error; nothing for one that tells them nothing. */
-  formatHttpError(status: number | undefined): string | undefined;
+  /** What an HTTP error means to people; nothing for one that tells them nothing. */
+  httpFailureOf(status: number | undefined): HostFailureCode | undefined;
   /** Where the bytes came from. */
   sourceOf(record: DownloadRecord): FailureDiag;
   finish(record: DownloadRecord, event: TransferEngineEvent): void;
@@ -63,15 +65,15 @@ export class StallRecovery {
       });
       if (head.aligned) return needs.restart(record);
     }
-    const httpMessage = needs.formatHttpError(httpStatus);
+    const httpFailure = needs.httpFailureOf(httpStatus);
     const stalled =
       reason === 'start_timeout' ? TransferErrorCode.WATCHDOG_START_TIMEOUT : TransferErrorCode.WATCHDOG_IDLE;
     needs.finish(record, {
       type: 'fail',
       error: {
         ...needs.sourceOf(record),
-        ret: httpMessage && httpStatus !== undefined ? httpStatus : stalled,
-        msg: httpMessage ?? '下载长时间没有进展，请检查网络后重试',
+        ret: httpFailure && httpStatus !== undefined ? httpStatus : stalled,
+        ...inWords(httpFailure ?? 'download/stalled'),
         httpStatus,
       },
       ttfbMs: record.firstByteMs,

@@ -13,17 +13,14 @@ export async function captureOriginal(
   version: BigIntStats,
 ): Promise<TargetCapture> {
   if (version.ino === 0n)
-    throw new DownloadTargetError(
-      '无法确认待覆盖文件的版本，请更换保存位置',
-      TransferErrorCode.TARGET_UNAVAILABLE,
-    );
+    throw new DownloadTargetError('target/original-unsure', TransferErrorCode.TARGET_UNAVAILABLE);
   let capture: TargetCapture;
   try {
     capture = await engine.captureDownloadTarget(record.targetPath);
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     throw new DownloadTargetError(
-      '无法确认待覆盖文件的版本，请检查文件或重试',
+      'target/original-unreadable',
       mapOsErrorToTransferCode(code) ?? TransferErrorCode.TARGET_UNAVAILABLE,
       code,
     );

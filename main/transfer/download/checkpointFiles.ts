@@ -58,17 +58,17 @@ export function isStill(file: string, version: FileMark): boolean {
 
 /** The user has to begin again by hand. */
 export const checkpointLost = () =>
-  new DownloadTargetError('无法确认原下载断点，请手动重试', TransferErrorCode.TARGET_UNAVAILABLE);
+  new DownloadTargetError('checkpoint/lost', TransferErrorCode.TARGET_UNAVAILABLE);
 
 /** The user has to move files away first. */
 export const checkpointInTheWay = () =>
-  new DownloadTargetError('无法确认原下载断点，请移开断点文件后重试', TransferErrorCode.TARGET_UNAVAILABLE);
+  new DownloadTargetError('checkpoint/in-the-way', TransferErrorCode.TARGET_UNAVAILABLE);
 
 export const targetUnavailable = () =>
-  new DownloadTargetError('下载目标暂不可用。请重试。', TransferErrorCode.TARGET_UNAVAILABLE);
+  new DownloadTargetError('target/unavailable', TransferErrorCode.TARGET_UNAVAILABLE);
 
 export const targetChanged = () =>
-  new DownloadTargetError('下载目标已变更，请重试', TransferErrorCode.VERIFY_TARGET_CHANGED);
+  new DownloadTargetError('target/changed', TransferErrorCode.VERIFY_TARGET_CHANGED);
 
 export const targetChangedInCheck = () =>
-  new DownloadTargetError('校验期间目标文件已变更', TransferErrorCode.VERIFY_TARGET_CHANGED);
+  new DownloadTargetError('check/changed', TransferErrorCode.VERIFY_TARGET_CHANGED);

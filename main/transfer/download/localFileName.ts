@@ -9,7 +9,7 @@ const longestName = 255 - Math.max(...checkpointEndings.map(ending => ending.len
 /** A cloud file's name as this system can have it. Throws when nothing is left of it. */
 export function sanitizeFileName(name: string, platform = process.platform): string {
   const local = legalFileName(name, platform === 'win32');
-  if (!local) throw new DownloadTargetError('文件名无效', TransferErrorCode.TARGET_INVALID);
+  if (!local) throw new DownloadTargetError('target/bad-name', TransferErrorCode.TARGET_INVALID);
   return numberedName(local, 0);
 }
 

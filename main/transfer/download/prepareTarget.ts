@@ -93,10 +93,7 @@ async function inspectRequired(
 function assertMayBeAbsent(record: DownloadRecord): void {
   if (workOf(record)?.kind === 'archive') throw checkpointLost();
   if (record.allowOverwrite && record.downloadOverwriteIdentity)
-    throw new DownloadTargetError(
-      '已批准覆盖的原文件已移走，请重新选择保存位置',
-      TransferErrorCode.VERIFY_NO_FILE,
-    );
+    throw new DownloadTargetError('target/original-gone', TransferErrorCode.VERIFY_NO_FILE);
 }
 
 /** Goes on with the checkpoint beside the target, or sets it aside. */

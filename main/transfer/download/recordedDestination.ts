@@ -11,8 +11,8 @@ import type { CheckpointWork } from './targetRecords';
 export function assertDestinationMounted(target: string): void {
   try {
     assertVolumeMounted(target);
-  } catch (error) {
-    throw new DownloadTargetError((error as Error).message, TransferErrorCode.TARGET_UNMOUNTED);
+  } catch {
+    throw new DownloadTargetError('download/volume-missing', TransferErrorCode.TARGET_UNMOUNTED);
   }
 }
 
@@ -27,10 +27,7 @@ const timeOf = (stamp: string | undefined) => stamp?.split(':').at(-1);
 
 export function assertDirectoryStamp(directory: string, expected: string | undefined): void {
   if (expected === undefined || timeOf(directoryStamp(directory)) !== timeOf(expected)) {
-    throw new DownloadTargetError(
-      '无法确认原下载目录，请检查磁盘后重试',
-      TransferErrorCode.TARGET_UNAVAILABLE,
-    );
+    throw new DownloadTargetError('target/other-folder', TransferErrorCode.TARGET_UNAVAILABLE);
   }
 }
 
@@ -40,7 +37,7 @@ export function assertRecordedDestination({ recordedDestination: recorded }: Dow
   const { target, journal } = recorded;
   assertDirectoryStamp(path.dirname(target.targetPath), target.directoryIdentity);
   if (journal.isOwnedByAnother(target.targetPath)) {
-    throw new DownloadTargetError('原下载目标已被占用，无法续传', TransferErrorCode.TARGET_OCCUPIED);
+    throw new DownloadTargetError('target/occupied', TransferErrorCode.TARGET_OCCUPIED);
   }
 }
 

@@ -1,24 +1,28 @@
-import { localFailureText } from '../../../common/localFailureText';
+import type { HostFailureCode } from '../../../common/hostFailure';
+import { localFailureOf } from '../../../common/localFailureOf';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import { DownloadTargetError } from '../failures';
 
-/** Why a download could not be created, for the page and for people. */
-export function startFailure(error: unknown): {
+interface StartFailure {
   errorCode: number;
-  errorMessage: string;
-  osErrno: string | undefined;
-} {
+  /** For people. */
+  failure: HostFailureCode;
+  osErrno?: string;
+}
+
+/** Why a download could not be created. */
+export function startFailure(error: unknown): StartFailure {
+  const refusal = error instanceof DownloadTargetError ? error : undefined;
   const { errorCode, osErrno, code } = Object(error);
-  const osCode = [osErrno, code].find(value => typeof value === 'string' && value !== '');
+  const osCode = [osErrno, refusal ? undefined : code].find(
+    value => typeof value === 'string' && value !== '',
+  );
   return {
     errorCode:
       typeof errorCode === 'number'
         ? errorCode
         : (mapOsErrorToTransferCode(osCode) ?? TransferErrorCode.ENGINE_CREATE_FAILED),
-    errorMessage:
-      error instanceof DownloadTargetError
-        ? error.message
-        : (localFailureText(osCode) ?? '无法创建下载任务，请检查保存目录后重试'),
+    failure: refusal?.code ?? localFailureOf(osCode) ?? 'download/not-created-there',
     osErrno: osCode,
   };
 }

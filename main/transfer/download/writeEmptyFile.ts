@@ -39,7 +39,7 @@ async function makeEmpty(file: string, previousFile: BigIntStats | undefined): P
     if (!previousFile) return;
     const opened = await handle.stat({ bigint: true });
     if (!opened.isFile() || !sameFileMark(previousFile, opened, 'handle')) {
-      throw new DownloadTargetError('目标文件已变更', TransferErrorCode.VERIFY_TARGET_CHANGED);
+      throw new DownloadTargetError('check/file-changed', TransferErrorCode.VERIFY_TARGET_CHANGED);
     }
     await handle.truncate(0);
   } finally {

@@ -7,7 +7,6 @@ import { CloudClient } from '../../../cloud/client/CloudClient';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { type RunningCloud, runCloud } from '../../../cloud/runCloud';
 import { HostFailure } from '../../../common/hostFailure';
-import type { ShaResult } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { uploadPaths } from '../../../common/wire/uploadServer';
@@ -81,7 +80,7 @@ async function granted(name: string, size: number) {
   const filePath = path.join(folder, name);
   writeFileSync(filePath, randomBytes(size));
   await uploads.startSha(page, { taskId: `${name} sha`, filePath, fileSize: size, blockSize });
-  const { fileSha, fileShaList }: ShaResult = JSON.parse((await ended(`${name} sha`)).errorMessage!);
+  const { fileSha, fileShaList } = (await ended(`${name} sha`)).sha!;
   const grant = () =>
     user.call(harbelOrdiskClient.DiskFileUpload, {
       pdir_key: dirKey,

@@ -1,11 +1,11 @@
 import path from 'node:path';
 import { HostFailure } from '../../../common/hostFailure';
-import { textOfError } from '../../../common/textOfError';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { ShaStartAnswer, ShaStartInput, UploadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { ShellPage } from '../../../shell/types';
 import { createMainLogger } from '../../log/logger';
+import { failedBy, wordsOf } from '../failures';
 import type { TransferBroadcast } from '../TransferBroadcast';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import type { TransferMembership } from '../TransferMembership';
@@ -83,7 +83,6 @@ export class PageUploads {
     }
   }
 
-  /** The hashes come as text in the `errorMessage` of the completed task. */
   async startSha(page: ShellPage, input: ShaStartInput): Promise<ShaStartAnswer> {
     const { taskId, filePath, fileSize, blockSize } = input;
     const started = makeUploadStartSnapshot(taskId, path.basename(filePath), fileSize);
@@ -102,9 +101,9 @@ export class PageUploads {
     } catch (error) {
       if (isClosing(error)) return noAnswer;
       log.error('[upload-handler] sha start failed:', error);
-      const errorMessage = textOfError(error);
       const errorCode = TransferErrorCode.ENGINE_START_FAILED;
-      return { fileId: '', snapshot: { ...started, status: 'failed', errorCode, errorMessage } };
+      const why = failedBy('hash/failed', wordsOf(error));
+      return { fileId: '', snapshot: { ...started, status: 'failed', errorCode, ...why } };
     }
   }
 
@@ -158,7 +157,7 @@ export class PageUploads {
       filePath,
       assertOwner() {
         if (!isCurrent() || page.destroyed || engines.getUploadService() !== service)
-          throw new Error('上传任务已停止');
+          throw new HostFailure('upload/ended');
       },
       callback: event => {
         if (!isCurrent()) return;
@@ -177,7 +176,7 @@ export class PageUploads {
     try {
       await ready;
       await Promise.all(left);
-      if (!isCurrent()) throw new Error('上传任务已停止');
+      if (!isCurrent()) throw new HostFailure('upload/ended');
       return run;
     } catch (error) {
       if (isCurrent()) this.release(taskId);

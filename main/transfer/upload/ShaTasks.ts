@@ -1,9 +1,10 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import type { HostFailureCode } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { ShaFinish, ShaProgress, UploadEngine } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
-import { mapEngineErrorCode } from '../failures';
+import { inWords, mapEngineErrorCode } from '../failures';
 import { StallWatchdog } from '../StallWatchdog';
 import { markOf } from './contentMark';
 import { type LiveTask, LiveTasks } from './LiveTasks';
@@ -30,7 +31,7 @@ export class ShaTasks {
         this.fail(
           fileId,
           reason === 'idle' ? TransferErrorCode.WATCHDOG_SHA_IDLE : TransferErrorCode.WATCHDOG_START_TIMEOUT,
-          '文件校验长时间没有进展，请检查文件后重试',
+          'hash/stalled',
         ),
     });
     await nextTurn();
@@ -39,7 +40,7 @@ export class ShaTasks {
       this.needs.engine.startCalcSha(fileId, blockSize, task.filePath);
     } catch (error) {
       log.error('[encrypt] startCalcSha failed:', error);
-      this.fail(fileId, TransferErrorCode.ENGINE_START_FAILED, '无法开始文件校验，请检查文件后重试');
+      this.fail(fileId, TransferErrorCode.ENGINE_START_FAILED, 'hash/not-started');
     }
   }
 
@@ -72,18 +73,22 @@ export class ShaTasks {
     log.error(`[encrypt] fail file:${fileId} ret:${retCode}`);
     monitor.countTransferPerf('upload', 'nativeShaFail');
     task.watchdog?.dispose();
-    const msg = '文件读取失败';
     const source = await sourceFailure(task.filePath, retCode);
     this.live.end(fileId, {
       type: 'fail',
-      error: { ret: mapEngineErrorCode(retCode, msg), engineCode: retCode, ...source, msg },
+      error: {
+        ret: mapEngineErrorCode(retCode),
+        engineCode: retCode,
+        ...source,
+        ...inWords('hash/unreadable'),
+      },
     });
   }
 
-  private fail(fileId: string, ret: TransferErrorCode, msg: string): void {
+  private fail(fileId: string, ret: TransferErrorCode, failure: HostFailureCode): void {
     this.needs.monitor.countTransferPerf('upload', 'nativeShaFail');
     this.cancel(fileId);
-    this.live.end(fileId, { type: 'fail', error: { ret, msg } });
+    this.live.end(fileId, { type: 'fail', error: { ret, ...inWords(failure) } });
   }
 
   private cancel(fileId: string): void {

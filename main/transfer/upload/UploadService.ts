@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { HostFailure } from '../../../common/hostFailure';
 import type { UploadEngine } from '../../../engine';
 import type { Stop } from '../../../shell/signal';
 import { createMainLogger } from '../../log/logger';
@@ -166,12 +167,12 @@ export class UploadService {
     { taskId, filePath, assertOwner }: UploadOrder,
     create: (fileId: string) => void,
   ): UploadRegistration {
-    if (this.isDestroyed) throw new Error('上传服务已关闭');
+    if (this.isDestroyed) throw new HostFailure('upload/service-ended');
     const fileId = JSON.stringify({ fileID: filePath, taskId, attempt: randomUUID() });
     this.pending.add(fileId);
     const whenReady = async () => {
       await nextTurn();
-      if (!this.pending.delete(fileId)) throw new Error('上传任务已停止');
+      if (!this.pending.delete(fileId)) throw new HostFailure('upload/ended');
       assertOwner?.();
       create(fileId);
     };

@@ -1,10 +1,11 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { extractUploadHost } from '../../../common/diagAddresses';
+import type { FailureReason, HostFailureCode } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
-import type { TaskFinish, UploadEngine, UploadProgress } from '../../../engine';
+import type { UploadEngine, UploadFinish, UploadProgress } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
-import { mapEngineErrorCode, normalizeEngineError } from '../failures';
+import { inWords, mapEngineErrorCode, normalizeEngineError } from '../failures';
 import { type PoolProgress, StallWatchdog } from '../StallWatchdog';
 import { type LiveTask, LiveTasks } from './LiveTasks';
 import { sourceFailure } from './sourceFailure';
@@ -54,7 +55,7 @@ export class UploadTasks {
         this.fail(
           task,
           reason === 'idle' ? TransferErrorCode.WATCHDOG_IDLE : TransferErrorCode.WATCHDOG_START_TIMEOUT,
-          '上传长时间没有进展，请检查网络后重试',
+          'upload/stalled',
         ),
     });
     await nextTurn();
@@ -63,7 +64,7 @@ export class UploadTasks {
       engine.startTask(task.nativeId);
     } catch (error) {
       log.error('[upload] startTask failed:', error);
-      this.fail(task, TransferErrorCode.ENGINE_START_FAILED, '无法启动上传，请重试');
+      this.fail(task, TransferErrorCode.ENGINE_START_FAILED, 'upload/not-started');
     }
   }
 
@@ -91,7 +92,8 @@ export class UploadTasks {
     });
   }
 
-  async finish({ taskId, errCode, errMsg }: TaskFinish): Promise<void> {
+  async finish(finish: UploadFinish): Promise<void> {
+    const { taskId, errCode, errMsg } = finish;
     const task = this.byNativeId.get(taskId);
     if (!task) return;
     this.byNativeId.delete(taskId);
@@ -111,6 +113,7 @@ export class UploadTasks {
       error: {
         ret: mapEngineErrorCode(errCode, errMsg),
         msg: errMsg,
+        failure: engineFailure(finish),
         engineCode: errCode,
         uploadHost: extractUploadHost(task.serverName),
         ...source,
@@ -160,9 +163,23 @@ export class UploadTasks {
     }
   }
 
-  private fail(task: UploadTask, ret: TransferErrorCode, msg: string): void {
+  private fail(task: UploadTask, ret: TransferErrorCode, failure: HostFailureCode): void {
     this.needs.monitor.countTransferPerf('upload', 'nativeFail');
     this.cancel(task);
-    this.live.end(task.fileId, { type: 'fail', error: { ret, msg } });
+    this.live.end(task.fileId, { type: 'fail', error: { ret, ...inWords(failure) } });
   }
+}
+
+const engineFailures: Record<number, HostFailureCode> = {
+  10002: 'upload/timed-out',
+  10005: 'upload/bad-answer',
+  10006: 'source/unreadable',
+  10007: 'upload/no-channel',
+  10008: 'upload/bad-channel',
+};
+
+/** What the engine means by a code of its own. */
+function engineFailure({ errCode: code, isRefusal }: UploadFinish): FailureReason | undefined {
+  const known = isRefusal ? undefined : engineFailures[code];
+  return known && { code: 'failure/with-code', values: { message: { code: known }, code } };
 }

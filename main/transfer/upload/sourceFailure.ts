@@ -1,10 +1,12 @@
+import type { FailureReason } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
-import { isSourceFileFailure, probeSourceFile } from '../failures';
+import { inWords, isSourceFileFailure, probeSourceFile } from '../failures';
 
 interface SourceFailure {
   ret?: TransferErrorCode;
-  /** In place of the engine's words, which are for developers. */
+  /** Both in place of the engine's words, which are for developers. */
   msg?: string;
+  failure?: FailureReason;
   reason?: string;
   osErrno?: string;
 }
@@ -14,9 +16,9 @@ export async function sourceFailure(file: string, code: number | string | undefi
   if (!isSourceFileFailure(code)) return {};
   const source = await probeSourceFile(file);
   if (source.status === 'missing') return { reason: source.reason };
-  const msg = '读取本地文件失败，请重试';
+  const words = inWords('source/unreadable');
   if (source.status === 'denied')
-    return { ret: TransferErrorCode.LOCAL_IO_DENIED, msg, osErrno: source.osErrno };
+    return { ret: TransferErrorCode.LOCAL_IO_DENIED, ...words, osErrno: source.osErrno };
   const isUnreadable = source.status === 'exists' && typeof code === 'number';
-  return isUnreadable ? { ret: TransferErrorCode.SOURCE_READ_FAILED, msg } : {};
+  return isUnreadable ? { ret: TransferErrorCode.SOURCE_READ_FAILED, ...words } : {};
 }

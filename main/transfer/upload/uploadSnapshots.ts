@@ -1,8 +1,8 @@
-import { textOfError } from '../../../common/textOfError';
+import type { HostFailureCode } from '../../../common/hostFailure';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
-import type { ShaResult, UploadInfo, UploadStartInput } from '../../../common/transferInputs';
+import type { UploadInfo, UploadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { buildUploadFailureDiag, UploadEngineError } from '../failures';
+import { buildUploadFailureDiag, failedBy, osErrnoOf, UploadEngineError, wordsOf } from '../failures';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { sourceFailure } from './sourceFailure';
 
@@ -28,7 +28,7 @@ export function afterUploadEvent(
   { serverName }: UploadInfo,
 ): Partial<TransferTaskSnapshot> {
   if (event.type === 'done') return { status: 'completed', loadedBytes: totalBytes };
-  if (event.type === 'fail') return failureOf(event, '上传失败', serverName);
+  if (event.type === 'fail') return failureOf(event, 'upload/failed', serverName);
   return { loadedBytes: event.data.processed ?? 0, bytesPerSec: event.data.speed ?? 0 };
 }
 
@@ -36,21 +36,21 @@ export function afterShaEvent(
   event: TransferEngineEvent,
   { totalBytes }: TransferTaskSnapshot,
 ): Partial<TransferTaskSnapshot> {
-  if (event.type === 'fail') return failureOf(event, 'SHA 计算失败');
+  if (event.type === 'fail') return failureOf(event, 'hash/failed');
   if (event.type === 'process') return { loadedBytes: event.data.processed ?? 0 };
   const { file_sha = '', file_sha_list = [], file_size = 0, file_mark: fileMark } = event.data;
-  const result: ShaResult = { fileSha: file_sha, fileShaList: file_sha_list, fileSize: file_size, fileMark };
-  return { status: 'completed', loadedBytes: totalBytes, errorMessage: JSON.stringify(result) };
+  const sha = { fileSha: file_sha, fileShaList: file_sha_list, fileSize: file_size, fileMark };
+  return { status: 'completed', loadedBytes: totalBytes, sha };
 }
 
 function failureOf(
   { error }: TransferEngineEvent & { type: 'fail' },
-  fallback: string,
+  fallback: HostFailureCode,
   serverName?: string,
 ): Partial<TransferTaskSnapshot> {
   return {
     status: 'failed',
-    errorMessage: error.msg || fallback,
+    ...failedBy(fallback, error),
     errorCode: error.ret,
     errorReason: error.reason,
     failureDiag: buildUploadFailureDiag(error, serverName),
@@ -62,12 +62,11 @@ export async function startFailure(
   { filePath, uploadInfo }: UploadStartInput,
 ): Promise<Partial<TransferTaskSnapshot>> {
   const engineCode = error instanceof UploadEngineError ? error.errorCode : undefined;
-  const { code } = Object(error);
-  const osErrno = typeof code === 'string' ? code : undefined;
+  const osErrno = osErrnoOf(error);
   const source = await sourceFailure(filePath, engineCode ?? osErrno);
   return {
     status: 'failed',
-    errorMessage: source.msg ?? textOfError(error),
+    ...failedBy('upload/failed', { ...wordsOf(error), ...source }),
     errorCode:
       source.ret ??
       engineCode ??

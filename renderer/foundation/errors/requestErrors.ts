@@ -1,6 +1,7 @@
 import { DomainError } from '../../../common/DomainError';
-import { translate } from '../i18n/i18n';
-import { mapServerError } from './serverErrors';
+import type { FailureReason, HostFailureCode } from '../../../common/hostFailure';
+import { inWords } from './messageOf';
+import { mapServerError, serverErrorTable } from './serverErrors';
 
 export class ApiError extends DomainError {
   override name = 'ApiError';
@@ -13,7 +14,7 @@ export class ApiError extends DomainError {
     const { status, url, message, cause, traceId } = fields;
     super({
       code: `api/http_${status}`,
-      message: message ?? plainWords(status),
+      ...(message === undefined ? inWords(failureOf(status)) : { message }),
       cause,
       recoverable: status >= 500,
     });
@@ -24,9 +25,9 @@ export class ApiError extends DomainError {
 }
 
 /** People can't do anything with an address or a number; the host's log has both. */
-function plainWords(status: number): string {
-  if (status === 0) return translate('网络异常，请稍后重试');
-  return status >= 500 ? translate('服务器繁忙，请稍后重试') : translate('服务请求失败，请稍后重试');
+function failureOf(status: number): HostFailureCode {
+  if (status === 0) return 'network/failed';
+  return status >= 500 ? 'service/busy' : 'service/failed';
 }
 
 export interface RequestProtocolFields {
@@ -53,7 +54,11 @@ export class RequestProtocolError extends DomainError {
 
   constructor({ ret, retmsg, protocol, cmdName, cmd, traceId, httpStatus }: RequestProtocolFields) {
     const { message, level } = mapServerError(ret, retmsg);
-    super({ code: 'request/protocol_error', message, recoverable: level === 'warning' });
+    const failure: FailureReason | undefined = serverErrorTable[ret] && {
+      code: 'service/refused',
+      values: { ret },
+    };
+    super({ code: 'request/protocol_error', message, failure, recoverable: level === 'warning' });
     this.ret = ret;
     this.protocol = protocol;
     this.cmdName = cmdName;
@@ -72,6 +77,6 @@ export class NetworkOfflineError extends DomainError {
   override name = 'NetworkOfflineError';
 
   constructor() {
-    super({ code: 'NETWORK_OFFLINE', message: translate('网络不可用，请检查网络连接') });
+    super({ code: 'NETWORK_OFFLINE', ...inWords('network/offline') });
   }
 }

@@ -53,8 +53,7 @@ export class ApiClient {
         // Whatever was answered stays answered; only silence is worth another try.
         if (error instanceof SessionExpiredError || error instanceof ApiError) throw error;
         if (attempt < retries) continue;
-        const message = translate('网络异常，请稍后重试');
-        throw new ApiError({ status: 0, url: call.url, message, cause: error });
+        throw new ApiError({ status: 0, url: call.url, cause: error });
       }
     }
   }

@@ -1,8 +1,8 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { downloadCanceled } from '../model/errors';
+import { noFailure } from '../model/failures';
 import type { DownloadTaskInput } from '../model/records';
-import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
 import { isStoppedStatus } from '../model/selectors';
 import type { BatchNotices } from '../service/BatchNotices';
 import type { CompletionFrames } from '../service/CompletionFrames';
@@ -86,9 +86,7 @@ export class DownloadEvents {
   private show(snapshots: TransferTaskSnapshot[]): void {
     const { core, progress, reports, scheduled } = this.needs;
     this.flushRestarted();
-    const shown = snapshots.map(snapshot =>
-      this.asCanceled(rewriteDownloadVerifyError(progress.hold(snapshot))),
-    );
+    const shown = snapshots.map(snapshot => this.asCanceled(progress.hold(snapshot)));
     core.dispatch(
       shown.length === 1 ? transferActions.taskUpserted(shown[0]!) : transferActions.tasksUpserted(shown),
     );
@@ -99,7 +97,7 @@ export class DownloadEvents {
   private asCanceled(snapshot: TransferTaskSnapshot): TransferTaskSnapshot {
     if (snapshot.status !== 'failed' || !this.needs.scheduled.get(snapshot.id)?.canceled) return snapshot;
     const { errorCode: _code, errorReason: _reason, failureDiag: _diag, ...about } = snapshot;
-    return { ...about, status: 'canceled', errorMessage: null };
+    return { ...about, ...noFailure, status: 'canceled' };
   }
 
   private flushRestarted(): void {

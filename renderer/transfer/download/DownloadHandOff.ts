@@ -3,14 +3,14 @@ import { diagHostOf } from '../../../common/diagAddresses';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
-import { translate } from '../../foundation/i18n/i18n';
+import { inWords, reasonOf } from '../../foundation/errors';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { emptyDownload } from '../model/emptyDownload';
 import { extractTransferErrorCode, stageOfErrorCode } from '../model/errorCodes';
 import { DownloadLinkExpiredError, errorMessageOf, TransferError } from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
+import { failedBy } from '../model/failures';
 import { joinLocalPath } from '../model/localPaths';
-import { rewriteDownloadVerifyError } from '../model/rewriteDownloadVerifyError';
 import { isStoppedStatus } from '../model/selectors';
 import type { TransferCore } from '../service/TransferCore';
 import { classifyDownloadScene } from '../tracking/downloadScene';
@@ -167,14 +167,12 @@ export class DownloadHandOff {
     const isPaused = core.pausedTasks.has(taskId) && !isStoppedStatus(answer.status);
     const localFilePath =
       answer.localFilePath ?? (savePath && joinLocalPath(savePath, downloadInfo.filename));
-    const snapshot = rewriteDownloadVerifyError(
-      progress.hold({
-        ...answer,
-        status: isPaused ? 'paused' : answer.status,
-        localFilePath,
-        downloadTargetAssigned: Boolean(answer.downloadTargetAssigned && answer.localFilePath),
-      }),
-    );
+    const snapshot = progress.hold({
+      ...answer,
+      status: isPaused ? 'paused' : answer.status,
+      localFilePath,
+      downloadTargetAssigned: Boolean(answer.downloadTargetAssigned && answer.localFilePath),
+    });
     this.keepTarget(input, snapshot);
     core.handles.set(taskId, {
       dispose: () => {
@@ -202,12 +200,13 @@ export class DownloadHandOff {
       fileSize: downloadInfo.fileSize,
       errorCode: extractTransferErrorCode(error, TransferErrorCode.ENGINE_START_FAILED),
       errorMessage: errorMessageOf(error),
+      failure: reasonOf(error),
       stage: 'start_ipc',
       failureDiag: collectFailureDiag(error, { downloadHost: diagHostOf(downloadInfo.downloadUrl) }),
     });
     return new TransferError({
       code: 'transfer/start_failed',
-      message: translate('任务启动失败'),
+      ...inWords('task/not-started'),
       cause: error,
     });
   }
@@ -227,9 +226,7 @@ export class DownloadHandOff {
     const placed = localFilePath ? { ...told, localFilePath } : told;
     // A task of the safe box has only the link of its first start, which dies with the unlock.
     const isLost = start.input.origin === 'safebox' && isRefusedLink(told);
-    const frame = isLost
-      ? { ...placed, errorMessage: translate('任务已失效，请删除后重新下载') }
-      : rewriteDownloadVerifyError(placed);
+    const frame = isLost ? { ...placed, ...failedBy('download/void') } : placed;
     // That failure needn't be shown: the task gets a new link.
     const task = scheduled.get(taskId);
     const isExpired = task !== undefined && isExpiredLink(task, frame);

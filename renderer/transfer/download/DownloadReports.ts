@@ -37,12 +37,13 @@ export class DownloadReports {
       const localFilePath = about.localFilePath ?? this.needs.contexts.localPaths.get(taskId);
       this.notifyDownloadCompletedOnce({ ...event, localFilePath });
     } else if (about.status === 'failed') {
-      const { errorCode, errorReason, errorMessage, failureDiag } = about;
+      const { errorCode, errorReason, errorMessage, failure, failureDiag } = about;
       this.notifyDownloadFailedOnce({
         ...event,
         errorCode,
         errorReason,
         errorMessage: errorMessage ?? undefined,
+        failure,
         stage,
         failureDiag,
       });

@@ -1,7 +1,6 @@
 import type { TransferTriggerType } from '../../../common/transferAttempts';
 import type { DownloadStartInput } from '../../../common/transferInputs';
-import { translate } from '../../foundation/i18n/i18n';
-import { errorMessageOf } from '../model/errors';
+import { failedBy, failedWith } from '../model/failures';
 import type { DownloadTaskInput } from '../model/records';
 import type { Parallelism } from '../service/Parallelism';
 import type { TransferCore } from '../service/TransferCore';
@@ -65,8 +64,7 @@ export class DownloadRetries {
     } else if (this.requeuePersistedDownload(taskId, 'failed')) return;
     else if (contexts.starts.has(taskId)) await this.restartDownload(taskId, 'manual_retry');
     else {
-      const errorMessage = translate('任务已失效，请删除后重新下载');
-      core.dispatch(transferActions.taskUpserted({ ...row, status: 'failed', errorMessage }));
+      core.dispatch(transferActions.taskUpserted({ ...row, status: 'failed', ...failedBy('download/void') }));
     }
   }
 
@@ -89,7 +87,11 @@ export class DownloadRetries {
       const row = core.rowOf(taskId, 'download');
       if (row)
         core.dispatch(
-          transferActions.taskUpserted({ ...row, status: 'failed', errorMessage: errorMessageOf(error) }),
+          transferActions.taskUpserted({
+            ...row,
+            status: 'failed',
+            ...failedWith(error, 'task/not-started'),
+          }),
         );
       throw error;
     }

@@ -1,8 +1,9 @@
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DownloadItem } from '../../drive/services/DiskDownloadService';
+import { inWords } from '../../foundation/errors';
 import { isOnlineDoc } from '../../foundation/helpers/fileTypes';
-import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import { TransferError } from '../model/errors';
 import { PrioritySemaphore } from '../model/PrioritySemaphore';
 import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
 import { EmptyFiles } from './EmptyFiles';
@@ -288,7 +289,10 @@ export class DownloadScheduler {
       return;
     }
     if (isOnlineDoc(item)) {
-      const error = translate('在线文档不支持下载');
+      const error = new TransferError({
+        code: 'transfer/online_doc',
+        ...inWords('download/online-document'),
+      });
       const errorCode = TransferErrorCode.ONLINE_DOC_UNSUPPORTED;
       states.fail(task, { error, errorCode, failStage: 'fetch_link' });
       return;

@@ -1,8 +1,9 @@
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DirPage } from '../../drive/records';
-import { translate } from '../../foundation/i18n/i18n';
+import { inWords } from '../../foundation/errors';
 import { getTransferPerfReporter } from '../../telemetry/perfReporter';
 import { extractTransferErrorCode } from '../model/errorCodes';
+import { TransferError } from '../model/errors';
 import type { PrioritySemaphore } from '../model/PrioritySemaphore';
 import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
 import { checkLocalName } from './checkLocalName';
@@ -66,10 +67,7 @@ export class FolderExpansion {
       const page = await this.readPage(task);
       if (!isCurrent()) return false;
       if (page.overflow) {
-        if (overflows === mostOverflows)
-          throw new Error(
-            translate('目录版本链连续失效 {{overflows}} 次（overflow），展开中止', { overflows }),
-          );
+        if (overflows === mostOverflows) throw unlisted('folder/keeps-changing', { overflows });
         overflows++;
         pagesWithoutNews = 0;
         listed.version = '';
@@ -81,21 +79,13 @@ export class FolderExpansion {
         found += news.length;
         this.addChildren(task, news, folder);
       } else if (page.hasMore) {
-        if (page.nextVersion === listed.version)
-          throw new Error(
-            translate('目录分页无法推进（服务端重复返回同页且版本未变化），已中止以避免漏下载数据'),
-          );
+        if (page.nextVersion === listed.version) throw unlisted('folder/same-page');
         if (++pagesWithoutNews > mostPagesWithoutNews)
-          throw new Error(
-            translate('目录分页连续 {{pages}} 页无新增（服务端异常），展开中止', {
-              pages: mostPagesWithoutNews,
-            }),
-          );
+          throw unlisted('folder/no-news', { pages: mostPagesWithoutNews });
       }
       listed.version = page.nextVersion;
       if (!page.hasMore) return true;
-      if (found >= mostChildren)
-        throw new Error(translate('目录尚未展开完毕。已入队 {{found}} 项，重试可继续展开', { found }));
+      if (found >= mostChildren) throw unlisted('folder/partly-listed', { found });
     }
     return false;
   }
@@ -137,3 +127,6 @@ export class FolderExpansion {
     );
   }
 }
+
+const unlisted = (...reason: Parameters<typeof inWords>) =>
+  new TransferError({ code: 'transfer/dir_unlisted', ...inWords(...reason) });

@@ -1,8 +1,9 @@
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { inWords } from '../../foundation/errors';
 import { getTransferPerfReporter } from '../../telemetry/perfReporter';
 import { extractTransferErrorCode, stageOfErrorCode } from '../model/errorCodes';
-import { DownloadLinkExpiredError } from '../model/errors';
+import { DownloadLinkExpiredError, TransferError } from '../model/errors';
 import type { PrioritySemaphore } from '../model/PrioritySemaphore';
 import { dropLink, hasFixedLink, isFresh } from './links';
 import type { ScheduledDownload, SchedulerDeps } from './records';
@@ -106,7 +107,8 @@ export class HostDownloads {
     this.states.move(task, 'waiting');
   }
 
-  private end(task: ScheduledDownload, { status, errorCode, errorMessage }: TransferTaskSnapshot): void {
+  private end(task: ScheduledDownload, snapshot: TransferTaskSnapshot): void {
+    const { status, errorCode, errorMessage, failure } = snapshot;
     const { states } = this;
     if (status === 'canceled') {
       // The host lets go of everything when the account or the client ends. Nobody here has given the task up: its row
@@ -120,7 +122,8 @@ export class HostDownloads {
       if (task.input.packItems) this.deps.onPackCompleted(task.input.taskId);
     } else if (status === 'paused') states.move(task, 'paused');
     else {
-      const error = errorMessage ?? new Error(`下载终态 ${status}`);
+      const words = errorMessage ? { message: errorMessage, failure } : inWords('download/failed');
+      const error = new TransferError({ code: 'transfer/download_failed', ...words });
       Object.assign(task, { error, errorCode, failStage: stageOfErrorCode(errorCode) });
       states.move(task, 'failed');
     }

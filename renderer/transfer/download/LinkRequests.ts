@@ -1,9 +1,11 @@
 import type { DownloadLink } from '../../../common/downloadLink';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DownloadSource } from '../../drive/services/DiskDownloadService';
+import { inWords } from '../../foundation/errors';
 import { createLogger } from '../../foundation/log';
 import { getTransferPerfReporter } from '../../telemetry/perfReporter';
 import { extractTransferErrorCode } from '../model/errorCodes';
+import { TransferError } from '../model/errors';
 import type { PrioritySemaphore } from '../model/PrioritySemaphore';
 import type { FrameFeed } from './FrameFeed';
 import { downloadInputOf, dropLink, isFresh, linkLifetime } from './links';
@@ -160,7 +162,7 @@ export class LinkRequests {
     if (!this.states.goesOn(task, isCurrent)) return;
     if (link) this.states.change(task, 'ready');
     else {
-      const error = new Error('文件或目录不存在，或没有访问权限');
+      const error = new TransferError({ code: 'transfer/no_link', ...inWords('download/no-link') });
       this.states.fail(task, {
         error,
         errorCode: TransferErrorCode.PREFETCH_FAILED,

@@ -1,8 +1,7 @@
 import { bytesOf } from '../../../common/diskItem';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
-import { translate } from '../../foundation/i18n/i18n';
-import { describeLocalFailure } from '../model/describeLocalFailure';
 import { collectFailureDiag } from '../model/failureDiag';
+import { failedBy, failedLocally, noFailure, type Told } from '../model/failures';
 import { joinLocalPath, localBaseName } from '../model/localPaths';
 import { localFolderPath } from './localFolderPath';
 import type { ChildClass, ScheduledDownload, ScheduledDownloadStatus } from './records';
@@ -41,23 +40,27 @@ export function folderStatusOf({ status, below }: ScheduledDownload): TransferTa
 }
 
 /** That of all that has failed, if it is one. */
-function commonReason(tasks: Iterable<ScheduledDownload>): string | undefined {
-  let common: string | undefined;
+function commonReason(tasks: Iterable<ScheduledDownload>): Told | undefined {
+  let common: Told | undefined;
   for (const { status, error } of tasks) {
     if (status !== 'failed') continue;
-    const reason = describeLocalFailure(error);
-    if (common !== undefined && reason !== common) return undefined;
+    const reason = toldOf(error);
+    if (common && reason.errorMessage !== common.errorMessage) return undefined;
     common = reason;
   }
   return common;
 }
 
-function tellFailures(failed: number, below: Iterable<ScheduledDownload>): string {
-  const reason = commonReason(below);
+function tellFailures(failed: number, below: Iterable<ScheduledDownload>): Told {
+  const { failure, errorMessage } = commonReason(below) ?? noFailure;
+  const reason = failure ?? errorMessage;
   return reason
-    ? translate('{{failed}}项任务失败：{{reason}}', { failed, reason })
-    : translate('{{failed}}项任务失败', { failed });
+    ? failedBy('folder/some-failed-alike', { failed, reason })
+    : failedBy('folder/some-failed', { failed });
 }
+
+const toldOf = (error: unknown): Told =>
+  error === undefined ? noFailure : failedLocally(error, 'download/failed');
 
 /** All that lies below a folder is looked at only when it is needed. */
 export function snapshotOf(
@@ -71,7 +74,7 @@ export function snapshotOf(
     id: taskId,
     kind: 'normal',
     direction: 'download',
-    errorMessage: error === undefined ? null : describeLocalFailure(error),
+    ...toldOf(error),
     errorCode,
     parentId: parentTaskId,
     localFilePath: localFilePath ?? (savePath ? pathIn(savePath, item.name) : undefined),
@@ -82,7 +85,7 @@ export function snapshotOf(
     const failedBelow = status === 'failed' && counts.failed;
     return {
       ...shared,
-      errorMessage: shared.errorMessage ?? (failedBelow ? tellFailures(failedBelow, below) : null),
+      ...(failedBelow && shared.errorMessage === null && tellFailures(failedBelow, below)),
       name: item.name,
       totalBytes,
       loadedBytes,

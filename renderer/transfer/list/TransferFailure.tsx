@@ -1,7 +1,6 @@
 import { isGoneCode } from '../../drive/api/isGone';
 import { translate } from '../../foundation/i18n/i18n';
 import { EllipsisText, TextLink, Tooltip } from '../../kit';
-import { inPresentLanguage } from '../model/inPresentLanguage';
 import { isStorageFullError } from './model/isStorageFullError';
 import type { TransferRowModel } from './model/records';
 import './TransferFailure.css';
@@ -16,10 +15,10 @@ interface TransferFailureProps {
 
 /** Why the task has failed, or where to get more space when it needs that. */
 export function TransferFailure({ row, usedSpace, totalSpace, onBuy }: TransferFailureProps) {
-  const { errorTip, raw } = row;
-  const reason = errorTip && inPresentLanguage(errorTip);
+  const { errorTip: reason, raw } = row;
   // It may be this machine's disk that is full, or the account of a group's owner. Space for this one helps neither.
-  const needsSpace = totalSpace > 0 ? usedSpace + raw.totalBytes >= totalSpace : isStorageFullError(errorTip);
+  const needsSpace =
+    totalSpace > 0 ? usedSpace + raw.totalBytes >= totalSpace : isStorageFullError(raw.errorCode);
   // Where its target is gone, no space in the world helps.
   if (!needsSpace || isGoneCode(raw.errorCode))
     return reason ? <EllipsisText isLong className="transfer-failure" text={reason} /> : null;

@@ -1,4 +1,5 @@
 import type { DiskItem } from '../../../common/diskItem';
+import type { FailureReason } from '../../../common/hostFailure';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { FailureDiag, TransferTaskSnapshot } from '../../../common/transferTask';
 import type { DownloadItem, DownloadSource } from '../../drive/services/DiskDownloadService';
@@ -232,6 +233,7 @@ export interface UploadFailedEvent extends UploadOutcome {
   errorCode?: number;
   errorReason?: string;
   errorMessage?: string;
+  failure?: FailureReason;
   failureDiag?: FailureDiag;
   transferMode?: string;
 }
@@ -252,6 +254,7 @@ export interface DownloadFailedEvent {
   errorCode?: number;
   errorReason?: string;
   errorMessage?: string;
+  failure?: FailureReason;
   stage: string;
   isDir?: boolean;
   failureDiag?: FailureDiag;

@@ -5,6 +5,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { OfflineError } from '../model/errors';
+import { noFailure } from '../model/failures';
 import { localBaseName } from '../model/localPaths';
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferServiceDeps } from '../serviceDeps';
@@ -121,7 +122,7 @@ export class OfflineDownloads {
     const tasks = core.getTransferStateView()?.offline ?? [];
     core.dispatch(
       transferActions.offlineTasksListed(
-        tasks.map(each => (each.id === task.id ? { ...each, status: 'queued', errorMessage: null } : each)),
+        tasks.map(each => (each.id === task.id ? { ...each, ...noFailure, status: 'queued' } : each)),
       ),
     );
   }

@@ -1,5 +1,6 @@
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
+import { failedBy, noFailure } from '../model/failures';
 import type { OfflineTaskRecord } from './offlineRecords';
 
 /** The service's task as a row of the transfer list. */
@@ -13,12 +14,15 @@ export function offlineTaskToSnapshot(task: OfflineTaskRecord): TransferTaskSnap
     totalBytes: Math.max(0, task.taskSize),
     loadedBytes: task.currentSize,
     status,
-    errorMessage: status === 'failed' ? task.retmsg || translate('离线下载失败') : null,
+    ...(status === 'failed' ? whyFailed(task) : noFailure),
     createdAt: task.createTime ? task.createTime * 1000 : Date.now(),
     targetPath: offlineDisplayPath(task.dirPath),
     targetDirKey: task.pdirKey,
   };
 }
+
+const whyFailed = ({ retcode: errorCode, retmsg: errorMessage }: OfflineTaskRecord) =>
+  errorMessage ? { errorCode, errorMessage } : { errorCode, ...failedBy('offline/failed') };
 
 function statusOf({ retcode, taskStatus, currentSize }: OfflineTaskRecord): TransferTaskStatus {
   if (retcode !== 0) return 'failed';

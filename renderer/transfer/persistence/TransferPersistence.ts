@@ -1,9 +1,9 @@
 import { transferArchiveKey, transferTasksKey } from '../../../common/storedTransfers';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
-import { translate } from '../../foundation/i18n/i18n';
 import type { PlatformStorage } from '../../foundation/platform/PlatformAdapter';
 import type { AppStore } from '../../foundation/store/appState';
+import { failedBy } from '../model/failures';
 import type { DownloadTaskInput, MadeFolder, UploadContext } from '../model/records';
 import { type TransferState, transferActions } from '../transferSlice';
 import { hasChanged, hasNew } from './hasChanged';
@@ -381,10 +381,10 @@ function afterRestart(task: TransferTaskSnapshot): TransferTaskSnapshot {
     case 'done':
       return { ...task, status: 'completed', completedAt: task.completedAt ?? task.createdAt };
     case 'running':
-      return { ...task, status: 'failed', errorMessage: translate('任务被中断，重试即可继续') };
+      return { ...task, status: 'failed', ...failedBy('task/interrupted') };
     case 'queued':
     case 'preparing':
-      return { ...task, status: 'failed', errorMessage: translate('任务尚未开始，重试即可开始') };
+      return { ...task, status: 'failed', ...failedBy('task/never-begun') };
     default:
       return task;
   }

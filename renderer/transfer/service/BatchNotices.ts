@@ -1,6 +1,7 @@
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { TaskTree } from '../download/TaskTree';
+import { failureTextOf } from '../model/failures';
 import type { TransferBatchNotice, TransferDirection } from '../model/records';
 import type { TransferServiceDeps } from '../serviceDeps';
 import type { UploadContexts } from '../upload/UploadContexts';
@@ -108,7 +109,8 @@ export class BatchNotices implements RowFollower {
       };
       this.call(`on${tell}BatchCompleted`, listeners[`on${tell}BatchCompleted`], notice);
     } else if (firstFailed) {
-      const { name, errorMessage } = firstFailed;
+      const { name } = firstFailed;
+      const errorMessage = failureTextOf(firstFailed);
       const notice = {
         count: failed,
         fileName: name,

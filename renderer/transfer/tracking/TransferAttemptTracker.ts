@@ -1,3 +1,4 @@
+import type { FailureReason } from '../../../common/hostFailure';
 import type {
   AttemptListeners,
   RetryInheritance,
@@ -41,6 +42,7 @@ export interface AttemptFailure extends AttemptEnd {
   errorCode?: number;
   errorReason?: string;
   errorMessage?: string;
+  failure?: FailureReason;
   failureDiag?: FailureDiag;
 }
 

@@ -1,5 +1,4 @@
 import { channels } from '../../../bridge/channels';
-import type { ShaResult } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { translate } from '../../foundation/i18n/i18n';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
@@ -31,18 +30,4 @@ export function runSha(
         error => task.end(() => reject(error)),
       );
   });
-}
-
-/** Comes as text in the place of an error message. */
-export function readShaResult({ errorMessage }: TransferTaskSnapshot): ShaResult {
-  try {
-    const { fileSha, fileShaList, fileSize = 0, fileMark } = Object(JSON.parse(errorMessage ?? ''));
-    const list: string[] = Array.isArray(fileShaList)
-      ? fileShaList.filter(sha => typeof sha === 'string')
-      : [];
-    const sha: string = fileSha ?? list.at(-1) ?? '';
-    return { fileSha: sha, fileShaList: list.length || !sha ? list : [sha], fileSize, fileMark };
-  } catch {
-    return { fileSha: '', fileShaList: [], fileSize: 0 };
-  }
 }

@@ -30,7 +30,7 @@ import type {
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { CloudFolders } from './CloudFolders';
-import { readShaResult, runSha } from './HostSha';
+import { runSha } from './HostSha';
 import { type InstantChecks, isTargetGone } from './InstantChecks';
 import type { MediaProbe } from './MediaProbe';
 import { GrantVoidError, sendFile } from './sendFile';
@@ -213,7 +213,7 @@ export class UploadSteps {
       });
     }
     perf.record('upload', 'sha', performance.now() - startedAt);
-    const { fileMark: markRead, ...content } = readShaResult(frame);
+    const { fileMark: markRead, ...content } = frame.sha!;
     if (expectedSourceSha && expectedSourceSha.toLowerCase() !== content.fileSha.toLowerCase())
       throw failedUpload(translate('源文件已变更，请手动重试'));
     // A newer save of an edited file may have come meanwhile.

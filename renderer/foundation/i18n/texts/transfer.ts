@@ -211,10 +211,7 @@ export const transferTexts = {
   '保存到：{{path}}': 'Save to: {{path}}',
   '下载文件保存失败，请检查保存目录和磁盘空间后重试':
     'Could not save the downloaded file. Check the download folder and disk space, then retry.',
-  '目标文件大小与云端记录不符，请删除该文件后重试':
-    'The size of the target file does not match the cloud record. Delete the file and retry.',
-  '目标文件 SHA-1 与云端记录不符，请删除该文件后重试':
-    'The SHA-1 of the target file does not match the cloud record. Delete the file and retry.',
+  '{{reason}}，请删除该文件后重试': '{{reason}}. Delete the file and retry.',
   '校验长时间没有进展，请检查保存位置后重试':
     'Verification has made no progress for a long time. Check the save location and retry.',
   '剩 {{eta}}': '{{eta}} left',

@@ -1,5 +1,6 @@
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../../common/transferTask';
 import { extOfName } from '../../../foundation/helpers/fileTypes';
+import { failureTextOf } from '../../model/failures';
 import { formatTransferSize } from './formatTransfer';
 import type { TransferActionsKind, TransferRowModel } from './records';
 import { transferSpeedText } from './transferSpeedText';
@@ -79,7 +80,7 @@ export class TaskRow implements TransferRowModel {
   }
 
   get errorTip() {
-    return this.raw.errorMessage ?? undefined;
+    return failureTextOf(this.raw);
   }
 
   get completedAt() {

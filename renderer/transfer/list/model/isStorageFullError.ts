@@ -1,5 +1,4 @@
-const storageFull =
-  /空间不足|容量不足|no.?space|space.?full|storage.?full|insufficient storage|not enough storage|storage is full/i;
+const fullCodes: ReadonlySet<number | undefined> = new Set([1053, 1083, 1130, 13015, 22081]);
 
-/** Whether a failure's text says that there is no space left. */
-export const isStorageFullError = (text: string | null | undefined): boolean => storageFull.test(text ?? '');
+/** By the service's code: whether the drive has no room left. */
+export const isStorageFullError = (code: number | undefined): boolean => fullCodes.has(code);

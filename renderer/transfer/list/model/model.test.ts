@@ -7,7 +7,6 @@ import {
   formatTransferSpeed,
   formatTransferTime,
 } from './formatTransfer';
-import { isStorageFullError } from './isStorageFullError';
 import { type Looks, lookAgain, speedOf } from './looks';
 import { measureSpeeds } from './measureSpeeds';
 import type { TransferRowModel } from './records';
@@ -74,10 +73,6 @@ test.each([
   [transferFileKind, 'a.b.TAR', 'zip'],
   [transferFileKind, '.zip', undefined],
   [transferFileKind, 'a.unknown', undefined],
-  [isStorageFullError, '云盘空间不足，请清理', true],
-  [isStorageFullError, 'ENOSPC: No_Space left', true],
-  [isStorageFullError, 'no more space', false],
-  [isStorageFullError, undefined, false],
 ] as [(value: unknown) => unknown, unknown, unknown][])('%o of %s is %s', (format, value, text) => {
   expect(format(value)).toBe(text);
 });

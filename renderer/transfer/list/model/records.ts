@@ -11,7 +11,6 @@ export interface TransferRowModel {
   /** How much is done, from 0 to 1. It is 1 only when the task is done. */
   readonly value: number;
   readonly etaSec?: number;
-  /** As the task has it; `inPresentLanguage` puts it into the page's language. */
   readonly errorTip?: string;
   /** Only completed tasks have it. */
   readonly completedAt?: number;
