@@ -72,7 +72,7 @@ export function FilesFavoritePage() {
         count={rows.count}
         isLoading={list.isLoading}
         failure={list.failure}
-        empty={{ title: translate('暂无收藏') }}
+        empty={{ title: translate('暂无收藏'), hint: translate('收藏文件后会显示在这里') }}
         onRetry={list.load}
       >
         <FavoriteList

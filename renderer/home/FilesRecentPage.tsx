@@ -45,7 +45,7 @@ export function FilesRecentPage() {
             ? undefined
             : { message: translate('最近列表请求失败'), reason: error, isPartial: true }
         }
-        empty={{ title: translate('暂无最近动态') }}
+        empty={{ title: translate('暂无最近动态'), hint: translate('上传或新建文件夹后会显示在这里') }}
         onRetry={feed.loadMore}
       >
         <DayList

@@ -93,6 +93,7 @@ export const filesTexts = {
   收藏状态查询失败: 'Failed to check the favorites',
   收藏夹加载失败: 'Failed to load favorites',
   暂无收藏: 'No favorites',
+  收藏文件后会显示在这里: 'Files that you add to your favorites will appear here',
   收藏夹: 'Favorites',
   '已移动 {{movedCount}} 项': 'Moved {{movedCount}} item(s)',
   '已移动 {{movedCount}} 项，{{failed}} 项失败': 'Moved {{movedCount}} item(s); {{failed}} failed',

@@ -72,6 +72,7 @@ export const safeBoxTexts = {
   设置失败: 'Setup failed',
   上锁: 'Lock',
   保险箱为空: 'Safe Box is empty',
+  上传或移入的文件会显示在这里: 'Files that you upload or move here will appear here',
   保险箱加载失败: 'Failed to load Safe Box',
   移出保险箱: 'Move Out of Safe Box',
   '会员已到期，无法向保险箱添加文件': 'Your membership has expired, so you cannot add files to Safe Box',

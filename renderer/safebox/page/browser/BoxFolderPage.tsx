@@ -77,7 +77,10 @@ export function BoxFolderPage({ folder, viewMode, sort, ...props }: BoxFolderPag
           count={rows.count}
           isLoading={folder.isLoading}
           failure={failure && { message: translate('保险箱加载失败'), reason: failure.reason }}
-          empty={{ title: path.length > 1 ? translate('此目录为空') : translate('保险箱为空') }}
+          empty={{
+            title: path.length > 1 ? translate('此目录为空') : translate('保险箱为空'),
+            hint: translate('上传或移入的文件会显示在这里'),
+          }}
           onRetry={folder.retry}
         >
           <BoxFileList
