@@ -8,7 +8,7 @@ import { showFailure } from '../kit/message/feedbackToast';
 
 /**
  * Takes local files and folders that are dropped anywhere in the window while the page is the one on screen and no
- * dialog covers it. Answers whether some are being dragged over it. `targetNow` says what is under them.
+ * dialog covers it. Answers whether some are being dragged over it. `targetNow` says what lies below the pointer.
  */
 export function useDropFiles<Target>(
   onDrop: ((paths: string[], target?: Target) => void) | undefined,
@@ -17,7 +17,7 @@ export function useDropFiles<Target>(
   const { dragdrop } = usePlatform();
   const isActive = useIsActivePage() && onDrop !== undefined;
   const [isDragging, setDragging] = useState(false);
-  /** As the page is while they are over it: when their paths are known, it may show another folder. */
+  /** Made while the files are over the page: by the time their paths are known, it may show another folder. */
   const taker = useRef<(paths: string[]) => void>(undefined);
   const aim = useEffectEvent(() => {
     const target = targetNow?.();

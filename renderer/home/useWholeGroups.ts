@@ -76,7 +76,7 @@ export function useWholeGroups({ entries, selected, loadFeedFiles }: WholeGroups
       stopWaiting();
       if (underway.current === load) underway.current = undefined;
     }
-    // Nobody wants it done with something else that was selected meanwhile.
+    // Something else was selected meanwhile, and the action was not for that.
     if (newest.current !== selected) return;
     setLoaded({ selected, files });
     setAwaited(load.name);

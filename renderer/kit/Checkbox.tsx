@@ -18,7 +18,7 @@ interface CheckboxProps {
 
 export function Checkbox({ checked, mixed = false, label, disabled, onChange, ...rest }: CheckboxProps) {
   const input = useRef<HTMLInputElement>(null);
-  // Each time: a click takes it away.
+  // After each drawing: a click takes the mixed state away.
   useEffect(() => {
     if (input.current) input.current.indeterminate = mixed;
   });

@@ -19,11 +19,11 @@ interface Needs {
   onForgotten(): void;
 }
 
-/** What lies in the safe box now: no copy and no name of it stays here. */
+/** Sees to it that no copy and no name of what lies in the safe box stays on this machine. */
 export class LockedAway {
   constructor(private readonly needs: Needs) {}
 
-  /** The keys are theirs, and those of the folders in them that are known to matter here. */
+  /** `keys` are those of the items, and of folders in them of which this machine knows something. */
   forget(items: readonly DriveItem[], keys: string[]): void {
     const { container, platform, editing, onForgotten } = this.needs;
     container.resolve(diskServiceToken).dropItems(items);
@@ -39,8 +39,8 @@ export class LockedAway {
   }
 
   /**
-   * Others have taken these out of their folder. No answer says that something lies in the box; but then it lies neither
-   * elsewhere in the drive nor in its bin.
+   * Another device has taken these items out of their folder, perhaps into the safe box. The service doesn't say so. But
+   * what is neither elsewhere in the drive nor in the recycle bin can only lie in the box.
    */
   readonly lookFor = async (vanished: readonly DiskItem[]): Promise<void> => {
     const { container, platform } = this.needs;
@@ -50,7 +50,7 @@ export class LockedAway {
       if (status !== 'ready' && status !== 'vip_expired') return;
       const locked = await disk.findUnreachable(vanished);
       if (!locked.length) return;
-      // Documents may have been opened deep in what has gone.
+      // Documents may have been opened from folders deep in the items.
       const opened = (await platform.nativeOpen?.listCopyFolders()) ?? [];
       const folders = opened.map(key => ({ key, name: '', isDir: true, parentKey: '' }));
       const below = await disk.findUnreachable(folders);

@@ -68,7 +68,7 @@ const accountSlices = [
 
 /** Joins services, session and host. The order counts. */
 export function bootstrap({ platform, container, store, userScopedStorage }: BootstrapNeeds): void {
-  // First: when the page goes, its lists are the first to be saved.
+  // Before all others: when the page goes, the lists of transfers are the first to be saved.
   const transfers = new TransferSession({
     container,
     platform,
@@ -148,7 +148,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       const keys = await settleMove(items, { container, platform, store, editing });
       const disk = container.resolve(diskServiceToken);
       return {
-        // They move all together.
+        // The service moves all of the items or none.
         isDone: async () => !(await disk.hasItem(items[0]!)),
         follow() {
           locked.forget(items, keys);
@@ -160,7 +160,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     onBoxListed: editing.forget,
     onClosed() {
       saveTransfers();
-      // Perhaps a name that was about to be changed.
+      // It may be the name of a file in the box.
       platform.ipc.send(channels.window.forgetSelection);
     },
     onItemRenamed(item) {
@@ -197,7 +197,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
 
   // The host gives members faster transfers.
   followMembership(store, state => platform.ipc.invoke(channels.transfer.setVipState, state).catch(() => {}));
-  // Somebody may have bought one a moment ago.
+  // A new membership may open the safe box.
   followMembership(store, () => {
     if (store.getState().safeBox.setupStatus === 'unknown') return;
     container

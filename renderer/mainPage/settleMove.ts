@@ -23,9 +23,11 @@ const lookAgainMs = 300;
 const questionsAtOnce = 6;
 
 /**
- * Before files and folders move into the safe box: what is on its way to replace one of them, or into one of the folders,
- * has to be there first. It would be listed anew where they lay, open to everybody. Answers their keys, and those of the
- * folders in them of which this machine has copies or has listed uploads.
+ * Called before items move into the safe box. Waits for each upload that replaces one of the items, or goes into one of
+ * the folders among them: an upload that ended after the move would put its file back outside of the box.
+ *
+ * Answers the keys of all that moves and of which this machine knows something: the items themselves, and folders deep in
+ * them from which a document was opened or to which a listed upload went.
  */
 export async function settleMove(
   items: readonly DriveItem[],
@@ -34,38 +36,39 @@ export async function settleMove(
   const disk = container.resolve(diskServiceToken);
   const transfers = container.resolve(transferServiceToken);
   const folders = new Set(items.filter(({ isDir }) => isDir).map(({ key }) => key));
-  const answers = new Map<string, Promise<boolean>>();
   const questions = new Slots(questionsAtOnce);
+  const answers = new Map<string, Promise<boolean>>();
 
-  const look = async (folder: string) => {
+  const askForWay = async (folder: string) => {
     try {
       const path = await questions.run(() => disk.getBreadcrumb(folder));
       return path.some(({ key }) => folders.has(key));
     } catch (error) {
-      // It is gone, or no longer shared.
+      // The folder is gone, or no longer shared.
       if (error instanceof RequestProtocolError) return false;
       throw error;
     }
   };
-  const moves = async (folder: string) => {
+  /** Whether the folder is one of those that move, or lies in one. */
+  const isMoving = async (folder: string) => {
     if (!folders.size) return false;
-    const answer = answers.get(folder) ?? look(folder);
+    const answer = answers.get(folder) ?? askForWay(folder);
     answers.set(folder, answer);
     return answer;
   };
-  const isSaved = ({ fileId }: EditTarget) => items.some(({ key }) => key === fileId);
-  const isReached = ({ folders: way, replaced }: UploadWay) =>
+  const isItem = ({ fileId }: EditTarget) => items.some(({ key }) => key === fileId);
+  const changesItem = ({ folders: way, replaced }: UploadWay) =>
     way.some(key => folders.has(key)) ||
     items.some(({ name, parentKey }) => name === replaced && parentKey === way.at(-1));
   const isAwaited = async () => {
     const { sending } = editing;
     const { underWay } = transfers;
-    if (sending.some(isSaved) || underWay.some(isReached)) return true;
-    const starts = new Set([
+    if (sending.some(isItem) || underWay.some(changesItem)) return true;
+    const targets = new Set([
       ...sending.map(({ pdirKey }) => pdirKey),
       ...underWay.map(way => way.folders[0]!),
     ]);
-    return (await Promise.all([...starts].map(moves))).includes(true);
+    return (await Promise.all([...targets].map(isMoving))).includes(true);
   };
 
   const tell = () => KitMessage.info(translate('正在上传的内容完成后，将移入保险箱'));
@@ -78,6 +81,6 @@ export async function settleMove(
   }
   const known = new Set(folders.size ? await platform.nativeOpen?.listCopyFolders() : []);
   for (const { targetDirKey } of store.getState().transfer.uploads) if (targetDirKey) known.add(targetDirKey);
-  const moved = await Promise.all([...known].map(async folder => ((await moves(folder)) ? [folder] : [])));
+  const moved = await Promise.all([...known].map(async folder => ((await isMoving(folder)) ? [folder] : [])));
   return [...items.map(({ key }) => key), ...moved.flat()];
 }

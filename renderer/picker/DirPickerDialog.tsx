@@ -9,7 +9,7 @@ export function DirPickerDialog(props: PickerProps) {
   const { loadSubDirs, createFolder } = useDiskController({ subscribeDir: false });
   return (
     <FolderPicker
-      // Who is that early finds the root as soon as it is known.
+      // A dialog that was opened before the main folder is known begins anew with it.
       key={mainDirKey}
       {...props}
       // Nothing can go into a folder that isn't known yet.

@@ -25,7 +25,7 @@ export const recycleIdOf = ({ key }: RecycleItem, place: number) => key || `__ro
 /** What stays longest comes first; items of the same day keep the service's order. */
 export const recycleView = (nowSec: number): RowView<RecycleItem> => ({
   listKey: 'recycle',
-  // Two that stay for ever differ by NaN.
+  // Between two items that never expire the difference is NaN.
   compare: (a, b) => daysLeft(b.expireTime, nowSec) - daysLeft(a.expireTime, nowSec) || 0,
 });
 

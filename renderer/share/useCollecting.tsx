@@ -33,7 +33,7 @@ export function useCollecting({ path, selected, clearSelection }: SelectedFiles)
       });
       const { inboxKey, httpsRawUrl, rawUrl } = made!;
       patchFolder(folder, inboxKey);
-      // Under somebody's hands, the link of one folder must not become that of another.
+      // Another folder was chosen since: its link must stay on the screen.
       if (mine !== turn.current) return;
       setLink({ dirName: folder.name, inboxUrl: httpsRawUrl || rawUrl, inboxKey });
       setShown(true);

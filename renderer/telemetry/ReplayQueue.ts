@@ -60,7 +60,7 @@ export class ReplayQueue {
     );
   }
 
-  /** Nobody sends them any more. */
+  /** The sender that had them has given up. */
   giveAllBack(): void {
     this.sent.clear();
   }

@@ -60,7 +60,7 @@ export function usePhotoUpload(openGroupId: number | null) {
     const { photos, folders } = local;
     setPending(undefined);
     const place = placeOfChoice(choice);
-    // What belongs to no album is what new photos are anyway.
+    // The album of ungrouped photos has the number 0: new photos are in it anyway.
     const groupId = (photos.length && local.groupId) || undefined;
     const older = groupId
       ? await disk.findFiles(place.pdirKey, new Set(photos.map(baseNameOfPath))).catch(error => {

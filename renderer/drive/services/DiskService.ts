@@ -355,7 +355,7 @@ export class DiskService {
   async getBreadcrumb(dirKey: string): Promise<{ key: string; name: string }[]> {
     const { breadcrumb } = await this.needs.api.getBreadcrumb(dirKey);
     for (const [index, { key }] of breadcrumb.entries()) {
-      // It may have gone on, or come back.
+      // A folder that was moved may have been moved again.
       if (this.newParents.has(key)) this.newParents.set(key, breadcrumb[index - 1]?.key);
     }
     return breadcrumb;

@@ -22,7 +22,7 @@ export async function findUnreachable<Item extends PlacedItem>(
     if (isDir && !(await isFolderGone(api, key))) missing.delete(key);
   }
   if (!missing.size) return [];
-  // Last, since a full bin has many pages, and most of what leaves a folder has only moved.
+  // The bin comes last: it may have many pages, and most of what leaves a folder has only moved.
   for await (const binned of binPages(api)) {
     for (const { key } of binned) missing.delete(key);
     if (!missing.size) break;

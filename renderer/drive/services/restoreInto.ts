@@ -29,7 +29,7 @@ export async function restoreInto(
   const withCode = (codes: readonly number[]) =>
     answers.filter(({ retcode }) => codes.includes(retcode)).map(({ item }) => item);
 
-  // A request that was sent twice on its way finds the bin without them.
+  // When a request arrives twice, the second one no longer finds its items in the bin.
   const restored = [...withCode([0]), ...(await itemsIn(api, place, withCode([notInBinCode])))];
   const homeless = dirKey ? withCode(goneFolderCodes) : [];
   const failures = answers

@@ -65,7 +65,7 @@ export function orderFirstRows<Item>(items: readonly Item[], choice: RowChoice<I
   const compare = placeComparison(items, choice);
   const places = includedPlaces(items, choice);
   const { length } = places;
-  // Every so many places one is taken; how few of the list stand before one of these can be told beforehand.
+  // A sorted sample of some 500 rows tells which row comes soon after the first ones: only those before it are sorted.
   const step = Math.ceil(length / 500);
   const samples = Uint32Array.from(
     { length: Math.floor(length / step) || 0 },

@@ -50,6 +50,6 @@ export class LibraryApi {
 
 function toPage(answer: Loose<LibPageAnswer>, isLast: boolean): LibraryFilePage {
   const items = (answer.FileItem_items ?? []).map(toLibraryFile);
-  // Nothing new leads nowhere, whatever the flag says.
+  // After an empty page the next one would be asked for from the same place, for ever.
   return { items, finished: isLast || !items.length, version: answer.server_version ?? '' };
 }

@@ -16,7 +16,7 @@ export function useFilesNavHistory<Archive = unknown>(onRestore: (entry: FilesNa
   const isMounted = useRef(false);
 
   const restore = useEffectEvent(() => {
-    // All others it has just written itself.
+    // Any other entry was written below a moment ago.
     const isNews = isReturn || !isMounted.current;
     isMounted.current = true;
     if (isNews && state?.filesNav) onRestore(state.filesNav);

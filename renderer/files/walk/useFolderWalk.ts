@@ -108,7 +108,7 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
   const isArriving = Boolean(sentHere?.targetDirKey);
   const hasNoAccount = accountStatus === 'rejected';
   const failure: ListFailure | undefined =
-    // Until then it is that of the folder before.
+    // On arrival, the drive may still tell the failure of the folder that was open before.
     disk.status === 'rejected' && !isArriving
       ? { message: disk.errorMessage!, reason: disk.errorReason ?? undefined }
       : hasNoAccount && !current

@@ -332,7 +332,7 @@ export class AuthService {
       if (!this.session.isCurrent(generation)) return false;
       if (error instanceof SessionExpiredError) {
         log.info('[AuthService] restoreSession: 登录态已失效，回到登录页');
-        // This answer decides. Others may refuse a good session, and have their time of grace.
+        // The check itself decides at once. Refusals of other requests count only after a time of grace: they may be wrong.
         this.sessionGraceUntil = 0;
         this.handleSessionExpired();
         return false;

@@ -40,7 +40,7 @@ function focusDialog(dialog: HTMLElement | undefined): void {
 
 export function Dialog(props: DialogProps) {
   const { visible, width = 400, label, isQuestion, initialFocus, container, onClose, ...card } = props;
-  // What a page has to ask waits there for whoever has gone to another one.
+  // A hidden page's question waits until somebody comes back to the page.
   const isOpen = useIsActivePage() && visible;
   const config = useKitConfig().dialog;
   const { closeOnEscKeydown = config.closeOnEscKeydown, closeOnOverlayClick = config.closeOnOverlayClick } =
@@ -48,7 +48,7 @@ export function Dialog(props: DialogProps) {
   const popup = useRef<HTMLDivElement>(null);
   const bodyId = useId();
   useReturnFocus(isOpen, popup);
-  // Where several came together, what had the focus lies behind the others.
+  // Of several open dialogs, the next one on top gets the focus: what had it before may lie behind them.
   useEffect(() => (isOpen ? () => focusDialog(topDialog(popup.current)) : undefined), [isOpen]);
   useBlockingOverlay(isOpen);
   const fullscreen = props.mode === 'full-screen';

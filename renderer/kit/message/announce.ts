@@ -6,6 +6,6 @@ region.role = 'status';
 export function announce(text: string): void {
   document.body.append(region);
   region.textContent = '';
-  // They say only what changes in an element that they know.
+  // Screen readers say only what changes in an element that they know.
   setTimeout(() => (region.textContent = text), 100);
 }

@@ -40,7 +40,7 @@ export class DownloadLinks {
     if (this.isDraining || this.account === undefined) return;
     this.isDraining = true;
     try {
-      // It has outlived the page that asked for another account.
+      // The page of the last account has left the link that belongs to this one.
       const pending = takePending();
       if (pending) this.waiting.unshift(pending);
       while (this.account !== undefined && this.waiting.length)
@@ -57,7 +57,7 @@ export class DownloadLinks {
     if (!link.uin || link.uin === account) return download(link);
     if (!(await askToSwitch(link.uin))) return;
     writePersistedString(pendingKey, JSON.stringify(link));
-    // With it goes this page; the one of the next account follows the link.
+    // Signing out ends this page. That of the next account follows the stored link.
     this.account = undefined;
     await signOut();
   }

@@ -23,7 +23,7 @@ export function NotionPopupDispatcher() {
 
   const hasBar = bar !== undefined;
   useEffect(() => {
-    // Under it no page needs an offer of its own.
+    // While the bar is there, pages hide their own offers.
     document.body.classList.toggle('vd-yellow-bar', hasBar);
     return () => document.body.classList.remove('vd-yellow-bar');
   }, [hasBar]);

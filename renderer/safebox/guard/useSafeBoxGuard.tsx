@@ -25,14 +25,14 @@ export function useSafeBoxGuard() {
   const { signedIn } = useOpenAddress();
   const navigate = useNavigate();
   const [told, setTold] = useState<Obstacle>();
-  // What it tells may be over meanwhile.
+  // The obstacle may be gone since the dialog came up.
   const obstacle = told === status ? told : undefined;
 
   const hasAsked = useRef(false);
   useEffect(() => {
     if (status !== 'unknown' || hasAsked.current) return;
     hasAsked.current = true;
-    // Who moves something in before this is known learns of it then.
+    // Until this is known, nothing is held back: the service refuses what can't move in, and says why.
     checkStatus.run().catch(() => {});
   }, [status, checkStatus]);
 

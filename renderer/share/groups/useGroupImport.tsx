@@ -33,7 +33,7 @@ export function useGroupImport(refresh: () => void) {
     },
     dialog: isPicking && (
       <DriveFilePickerDialog
-        // Who is that early finds the main folder as soon as it is known.
+        // A dialog that was opened before the main folder is known begins anew with it.
         key={mainDirKey}
         title={translate('从Harbel添加文件')}
         confirmText={translate('添加到共享组')}

@@ -24,7 +24,7 @@ export function useOpenGroup({ path, items: entries, hasMore }: ShareDirDetail) 
   const { refreshDetail } = useShareDir();
   const refresh = () => refreshDetail.run().catch(() => {});
   const refreshEntry = useRefreshShortcut(() => void refresh());
-  // To this page, or to the whole window.
+  // Others may have changed the group while this page or the whole window was out of sight.
   const comeBack = useEffectEvent(() => void refresh());
   useEffect(() => {
     const hear = () => comeBack();

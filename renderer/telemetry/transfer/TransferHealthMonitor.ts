@@ -307,7 +307,7 @@ export class TransferHealthMonitor {
 
   readonly handleNativeOpenStatus = (change: NativeOpenStatus): void => {
     const { status, errorCode, error, fileName = '' } = change;
-    // One that no program takes is told as cancelled, with a code. An error without one only tells where a save went.
+    // A document that no program opens comes as "cancelled" with a code. A status without a code only tells where a save went.
     const hasFailed = errorCode !== undefined;
     if (!hasFailed && status !== 'watching' && status !== 'cancelled') return;
     const none = { errorCode: '0', errorMessage: '' };

@@ -72,7 +72,7 @@ export abstract class Kit extends CustomReports {
       gates: resume => profile.gates.map(gate => gate(this, resume)),
       repeatOf: plugin => this.repeatOf(plugin),
       isSlowFirstScreen: () => this.isSlowFirstScreen,
-      // Of the kit itself. Without a plugin, it always passes.
+      // Notes of the kit itself name no plugin, so no rate holds them back.
       note: facts => this.send(this.collect([{ type: 'normal', level: 'info', ...facts }])),
       guard: work => this.guard(work),
       giveUp: () => void this.destroy(),

@@ -22,7 +22,7 @@ export interface KitHooks {
   onProcessed?: RecordsHook;
   /** The last look at what leaves. When it fails, nothing does: it takes out what is private. */
   onBeforeSend?(records: ReportRecord[]): ReportRecord[];
-  /** The collector's rates are against these. */
+  /** The collector's rates leave these out: they are never sent. */
   onLeftOut?(records: Records): void;
   /** The result is the collector's answer, or only true for what the browser has taken from a page that goes. */
   onSended?(records: Records, result: { isErr: boolean; result: unknown }): void;

@@ -17,7 +17,7 @@ export interface SamplingNeeds {
   note(facts: Fields): void;
   askConfiguration(): Promise<string>;
   resume(records: Waiting[]): void;
-  /** They are never sent. */
+  /** The rates are against these: they are never sent. */
   leaveOut(records: Waiting[]): void;
 }
 

@@ -44,7 +44,7 @@ export async function request({ address, method, payload, headers }: KitRequest)
 
 /** The collector can't tell the levels apart. */
 export async function gzip(text: string): Promise<Uint8Array<ArrayBuffer>> {
-  // Until then nothing is sent, and the page has better things to do.
+  // Nothing is sent before the first frame, which must not wait for this.
   await firstFrame();
   // Not as a blob: for one the page stands still until the browser has heard of it.
   const packed = new Response(text).body!.pipeThrough(new CompressionStream('gzip'));

@@ -45,7 +45,7 @@ function wrap(): void {
 
   replace(prototype, 'open', (open, self, given) => {
     const address = absolute(given[1]);
-    // Without one, the browser refuses what was given.
+    // What is no address goes on as it is: the browser refuses it.
     const sent = requestChanges.length && address ? given.with(1, changedAddress(address)) : given;
     Reflect.apply(open, self, sent);
     const request = self as XMLHttpRequest;
@@ -74,7 +74,7 @@ function wrap(): void {
     try {
       return Reflect.apply(send, self, given);
     } catch (error) {
-      // It stood still for its answer, and there is none.
+      // A synchronous request fails here, and not by an event.
       watched('error');
       throw error;
     }
