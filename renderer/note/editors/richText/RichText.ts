@@ -2,6 +2,7 @@ import Quill, { Delta, type Op, type Range } from 'quill';
 import { PicturesAside } from '../../../../common/PicturesAside';
 import { sanitizeHtml } from '../../../foundation/html/sanitizeHtml';
 import { translate } from '../../../foundation/i18n/i18n';
+import { attempt } from '../../../kit/message/attempt';
 import { changesBetween } from '../changesBetween';
 import { EditorText, type WriteListener } from '../EditorText';
 import { richTextFormats } from './formats';
@@ -45,7 +46,7 @@ export class RichText {
       modules: {
         toolbar: !readOnly && {
           container: richTextToolbar,
-          handlers: { image: () => void pickPicture(quill) },
+          handlers: { image: () => void attempt(() => pickPicture(quill)) },
         },
         history: { userOnly: true },
         uploader: {
