@@ -55,6 +55,8 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     calls: [] as string[],
     beforeCall: (() => {}) as Watch,
     afterCall: (() => {}) as Watch,
+    /** It ignores what uploads say of the file that they replace, and listings tell no versions. */
+    isOldService: false,
     refuse: (name: string, retcode = 1000, times?: number) =>
       user.control('PUT', 'faults', [{ match: own(name), retcode, times }]),
     /** The service does what the next such command asks for, but nobody hears of it. */
@@ -81,14 +83,16 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     async request({ url, method, body }: { url: string; method: string; body: unknown }) {
       const command = /(\w+)\?/.exec(url)![1]!;
       drive.calls.push(command);
+      const known = drive.isOldService ? withoutVersions(command, body) : body;
       const send = () =>
-        user.ask(url, { method, body }).catch(cause => {
+        user.ask(url, { method, body: known }).catch(cause => {
           throw new ApiError({ status: 0, url, cause });
         });
       await drive.beforeCall(command, send);
       const reply = await send();
       await drive.afterCall(command, send);
-      return { data: JSON.parse(reply.body), status: reply.status, headers: {} };
+      const answer = drive.isOldService ? withoutVersions(command, reply.body) : reply.body;
+      return { data: JSON.parse(answer), status: reply.status, headers: {} };
     },
   } as unknown as ApiClient;
 
@@ -124,3 +128,10 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
   }
   return drive;
 }
+
+/** The answer to an upload has always told the version. */
+const withoutVersions = <Body>(command: string, body: Body): Body => {
+  if (typeof body !== 'string') return body;
+  const unknown = command === 'DiskFileUpload' ? /"(base_|upload_id|upload_turn)/g : /"(file_version)/g;
+  return body.replace(unknown, '"other_$1') as Body;
+};

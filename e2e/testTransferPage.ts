@@ -16,7 +16,7 @@ export async function openTestTransferPage(
   cloud: TestCloud,
   more: Pick<
     Parameters<typeof createTransferServiceBundle>[0],
-    'getSafeToken' | 'findFile' | 'validateNativeEditTarget'
+    'getSafeToken' | 'validateNativeEditTarget'
   > = {},
 ) {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-transfers-'));
@@ -59,8 +59,7 @@ export async function openTestTransferPage(
     }),
     isInBin: dirKeys => diskService.isInBin(dirKeys),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
-    queryChanges: (dirKey, since) => diskService.queryChanges(dirKey, since),
-    findFile: async (dirKey, name) => (await diskService.findFiles(dirKey, new Set([name])))[0],
+    findFiles: (dirKey, names) => diskService.findFiles(dirKey, names),
     ...more,
     onAttemptCancelled: ({ reason }) => givenUp.push(reason),
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>

@@ -9,7 +9,7 @@ import { documentPreview } from '../contents/documents';
 import { downloadLink } from '../contents/downloads';
 import { openAddress } from '../contents/onlineDocuments';
 import { thumbAddress } from '../contents/thumbs';
-import { uploadAnswer } from '../contents/transfer';
+import { answerUpload } from '../contents/transfer';
 import { list, natural, sha, text, whole } from '../fields';
 import { Refusal } from '../refusal';
 import type { UploadedFile } from '../store/GrantTable';
@@ -202,7 +202,7 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
   },
 
   DiskFileUpload(account, data, cloud, source) {
-    return uploadAnswer(account, cloud.store.uploads.ask(account.uid, uploadedFile(data), source), cloud);
+    return answerUpload(account, uploadedFile(data), cloud, source);
   },
 
   DiskFileDocDownloadAbs: ({ uid }, { file_id }, cloud) => documentPreview(uid, text(file_id), cloud),

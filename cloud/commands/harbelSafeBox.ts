@@ -1,7 +1,7 @@
 import type { harbelSafeBox, SafeStrategyAnswer } from '../../common/wire/harbelSafeBox';
 import type { Cloud } from '../Cloud';
 import { downloadLink } from '../contents/downloads';
-import { uploadAnswer } from '../contents/transfer';
+import { answerUpload } from '../contents/transfer';
 import { list, natural, text, whole } from '../fields';
 import { Refusal } from '../refusal';
 import { contactKind, contactNamed, masked, storedContact } from '../safebox/contacts';
@@ -170,10 +170,10 @@ export const safeBoxRows: Rows<typeof harbelSafeBox> = {
   }),
 
   /** What was permitted once may come to its end after the box is locked, and after the membership. */
-  SafeBoxFileUpload: inBox(({ uid, account, source }, file, cloud) => {
+  SafeBoxFileUpload: inBox(({ account, source }, file, cloud) => {
     if (!isMember(account)) throw new Refusal(25701);
     const asked = { ...uploadedFile(file), in_safe_box: 1 } as const;
-    return uploadAnswer(account, cloud.store.uploads.ask(uid, asked, source), cloud);
+    return answerUpload(account, asked, cloud, source);
   }),
 
   SafeBoxFileBatchDownload: inBox(({ uid, unlock, renewed }, data, cloud) => {

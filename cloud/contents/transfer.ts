@@ -13,17 +13,19 @@ import { isCount } from '../isCount';
 import { Refusal } from '../refusal';
 import { json, type Route } from '../route';
 import type { Account } from '../store/AccountTable';
-import type { DriveNode } from '../store/NodeTable';
-import type { GrantedFile } from '../store/Uploads';
+import type { UploadedFile } from '../store/GrantTable';
 import { rangesOf } from './rangesOf';
 
 const hostOf = ({ config }: Cloud) => `up.${config.webDomain}`;
 
-export function uploadAnswer(
+/** Whoever announces a file hears that it is there, or how to send it. */
+export function answerUpload(
   { uid, info }: Account,
-  file: DriveNode | GrantedFile,
+  asked: UploadedFile,
   cloud: Cloud,
+  source: string,
 ): FileUploadAnswer {
+  const file = cloud.store.uploads.ask(uid, asked, source);
   const isGranted = 'check_key' in file;
   const pace = cloud.control.uploadPaces.get(uid);
   const { total_flow_size, used_flow_size } = info.high_speed_flow_info;
@@ -34,6 +36,7 @@ export function uploadAnswer(
     file_ctime: file.created,
     file_mtime: file.modified,
     file_version: file.version,
+    ...(asked.upload && { upload_turn: asked.turn }),
     ...(isGranted && {
       check_key: file.check_key,
       server_name: hostOf(cloud),

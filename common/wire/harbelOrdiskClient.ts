@@ -350,6 +350,8 @@ export interface FileUploadAnswer {
   file_mtime: number;
   /** Goes up with each new content. */
   file_version: number;
+  /** That of the question. */
+  upload_turn?: number;
   file_key?: string;
   lib_id?: number;
   remain_space?: number;

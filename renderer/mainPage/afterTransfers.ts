@@ -68,9 +68,5 @@ export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }:
       refreshers.safeBox.schedule();
       return made;
     },
-    findSafeBoxFile: (dirKey: string, fileName: string) =>
-      container
-        .resolve(safeBoxServiceToken)
-        .folder.find(dirKey, ({ isDir, name }) => !isDir && name === fileName),
   };
 };

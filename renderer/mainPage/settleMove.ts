@@ -9,7 +9,7 @@ import type { AppStore } from '../foundation/store/appState';
 import { KitMessage } from '../kit';
 import type { DriveItem } from '../safebox/api/SafeBoxApi';
 import { transferServiceToken } from '../transfer/service/TransferService';
-import type { UploadWay } from '../transfer/upload/LatestChoices';
+import type { UploadWay } from '../transfer/upload/uploadsUnderWay';
 import type { NativeEditing } from './NativeEditing';
 
 interface Needs {

@@ -1,4 +1,3 @@
-import type { DiskItem } from '../../common/diskItem';
 import type { TransferSettings } from '../../common/settings';
 import { diskDownloadServiceToken } from '../drive/services/DiskDownloadService';
 import { diskServiceToken } from '../drive/services/DiskService';
@@ -57,7 +56,6 @@ interface TransferNeeds
   transferPersistence: TransferPersistence;
   /** For uploads with a token of the safe box, which needs transfers itself. */
   createSafeBoxDir(request: SafeBoxDirRequest): Promise<{ dirKey: string }>;
-  findSafeBoxFile(dirKey: string, name: string): Promise<DiskItem | undefined>;
 }
 
 export function registerTransferServices(container: ServiceContainer, needs: TransferNeeds): void {
@@ -113,11 +111,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       getSafeToken: needs.getSafeToken,
       onSafeBoxFailure: needs.onSafeBoxFailure,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),
-      queryChanges: (dirKey, since) => drive.queryChanges(dirKey, since),
-      findFile: async (dirKey, name, isInSafeBox) =>
-        isInSafeBox
-          ? needs.findSafeBoxFile(dirKey, name)
-          : (await drive.findFiles(dirKey, new Set([name])))[0],
+      findFiles: (dirKey, names) => drive.findFiles(dirKey, names),
       validateNativeEditTarget: needs.validateNativeEditTarget,
       ...needs.transferListeners,
       onUploadCompleted: needs.onUploadCompleted,

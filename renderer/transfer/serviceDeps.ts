@@ -16,7 +16,6 @@ import type {
   UploadContext,
   UploadFailedEvent,
 } from './model/records';
-import type { DirChanges } from './upload/FolderLooks';
 import type { InstantUploadService } from './upload/InstantUploadService';
 import type { TransferApi } from './upload/TransferApi';
 import type { UploadSchedulerOptions } from './upload/UploadScheduler';
@@ -53,14 +52,9 @@ export interface TransferServiceDeps extends AttemptListeners {
   /** That of the open safe box; null while it is locked. */
   getSafeToken?(): string | null;
   onSafeBoxFailure?(error: unknown, safeToken: string): void;
-  queryDirContent?(dirKey: string): Promise<Pick<DiskItem, 'name' | 'isDir' | 'key' | 'version'>[]>;
-  /** Since that version of the folder, or all of it. */
-  queryChanges?(dirKey: string, since?: string): Promise<DirChanges>;
-  findFile?(
-    dirKey: string,
-    name: string,
-    isInSafeBox: boolean,
-  ): Promise<Pick<DiskItem, 'key' | 'sha' | 'modifyTime'> | undefined>;
+  queryDirContent?(dirKey: string): Promise<DiskItem[]>;
+  /** Those in the folder that have these names. */
+  findFiles?(dirKey: string, names: ReadonlySet<string>): Promise<DiskItem[]>;
   /** The time of the service, as the files there bear it. */
   serviceNow?(): number;
   validateNativeEditTarget?(target: EditTarget, localCopyId?: string): Promise<boolean>;

@@ -256,23 +256,6 @@ export class DiskService {
     return listing.items;
   }
 
-  /** What has changed in a folder since that version of it, or all of it where nobody can tell. */
-  async queryChanges(dirKey: string, since?: string): Promise<{ items: DiskItem[]; version: string }> {
-    const { api } = this.needs;
-    if (since) {
-      const delta = await api.listDirIncremental({
-        dirKey,
-        localVersion: since,
-        loadType: 0,
-        count: pageSize,
-      });
-      const { addItems, serverVersion, overflowFlag } = delta;
-      if (!overflowFlag) return { items: addItems.map(toDiskItem), version: serverVersion || since };
-    }
-    const { listing, version } = await listWholeDir(api, { dirKey });
-    return { items: listing.items, version };
-  }
-
   /** The files of a folder that have these names, as far as it has them. */
   async findFiles(dirKey: string, names: ReadonlySet<string>): Promise<DiskItem[]> {
     const found = new Map<string, DiskItem>();

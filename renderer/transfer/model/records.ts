@@ -9,7 +9,7 @@ export type TransferDirection = 'upload' | 'download';
 // --- uploads
 
 /** A file of the drive as somebody has seen it; with an empty key, nothing was there. */
-export type SeenFile = Pick<DiskItem, 'key' | 'version'>;
+export type SeenFile = Pick<DiskItem, 'key' | 'version' | 'modifyTime'>;
 
 /** What a page wants to have uploaded, and where to. */
 export interface UploadIntent {
@@ -67,12 +67,12 @@ export interface UploadContext {
   fileShaList?: string[];
   /** The hashes hold as long as the file bears it. */
   fileMark?: string;
-  /** The only file that it may replace. */
+  /** What its user has seen in its place: it may replace nothing else. */
   replacing?: SeenFile;
-  /** How the service knows its questions: it does none that comes later than the next one. */
+  /** What its row tells of, that lies there instead. */
+  found?: SeenFile;
+  /** The last question to the service, under the name by which that knows the upload. */
   turn?: { id: string; at: number };
-  /** Its folder isn't known yet. If it is one of these, a newer upload lies in its place. */
-  newerIn?: string[];
   nativeEditRetryBackup?: string;
   nativeEditRetryCopyId?: string;
 }
@@ -96,16 +96,20 @@ export interface UploadTaskInput {
   expectedSourceSha?: string;
 }
 
-export interface InstantUploadRequest {
+/** What a question tells of the place that its file is for. */
+export interface UploadQuestion {
+  fileExistOption?: 1 | 2;
+  replacing?: SeenFile;
+  turn?: UploadContext['turn'];
+}
+
+export interface InstantUploadRequest extends UploadQuestion {
   ppdirKey: string;
   pdirKey: string;
   fileName: string;
   fileSize: number;
   fileSha: string;
   fileMd5: string;
-  fileExistOption?: 1 | 2;
-  replacing?: SeenFile;
-  turn?: UploadContext['turn'];
   extInfo: { batchId: string; batchIndex: number; batchTotal: number };
   safeToken?: string;
 }
@@ -131,6 +135,8 @@ export interface InstantUploadResult {
   fileCtime?: number;
   fileMtime?: number;
   fileVersion?: number;
+  /** From services that know what it is. */
+  turn?: number;
   filename?: string;
   libId?: number;
   remainSpace?: number;

@@ -1,6 +1,6 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { TransferState } from '../transferSlice';
-import { isOutdated } from '../upload/LatestChoices';
+import { isOutdated } from '../upload/Replacements';
 import { listNames } from './records';
 
 /** Progress alone is not worth a write; another status, name, order or target is, and what was taken without a task. */

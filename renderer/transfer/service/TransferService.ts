@@ -14,7 +14,7 @@ import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker'
 import { transferActions } from '../transferSlice';
 import type { SentFiles } from '../upload/CheckedUploads';
 import type { EditUploads } from '../upload/EditUploads';
-import type { LatestChoices } from '../upload/LatestChoices';
+import { type UploadWay, uploadsUnderWay } from '../upload/uploadsUnderWay';
 import { joinTransfers } from './joinTransfers';
 import type { Parallelism } from './Parallelism';
 import type { TransferRecovery } from './TransferRecovery';
@@ -54,8 +54,8 @@ export class TransferService {
     return this.parts.edits;
   }
 
-  get underWay(): LatestChoices['underWay'] {
-    return this.parts.choices.underWay;
+  get underWay(): UploadWay[] {
+    return uploadsUnderWay(this.parts);
   }
 
   addUpload(intent: UploadIntent): Promise<TransferTaskSnapshot[]> {

@@ -20,10 +20,9 @@ import { CheckedUploads } from '../upload/CheckedUploads';
 import { CloudFolders } from '../upload/CloudFolders';
 import { EditUploads } from '../upload/EditUploads';
 import { EmptyFolders } from '../upload/EmptyFolders';
-import { FolderLooks } from '../upload/FolderLooks';
 import { InstantChecks } from '../upload/InstantChecks';
-import { LatestChoices } from '../upload/LatestChoices';
 import { MediaProbe } from '../upload/MediaProbe';
+import { Replacements } from '../upload/Replacements';
 import { UploadContexts } from '../upload/UploadContexts';
 import { UploadIntake } from '../upload/UploadIntake';
 import { UploadReports } from '../upload/UploadReports';
@@ -70,23 +69,20 @@ export function joinTransfers(deps: TransferServiceDeps) {
 
   // From the scheduler of uploads to the service and the host.
   const { createCloudDir, isInBin, getSafeToken, validateNativeEditTarget, uploadService } = deps;
-  const { uploadSchedulerOptions = {}, queryDirContent, queryChanges, findFile, serviceNow } = deps;
+  const { uploadSchedulerOptions = {}, queryDirContent, findFiles, serviceNow } = deps;
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
   const persist = stored?.persistUploadRetryBackup;
   const edits = new EditUploads({ ...up, getSafeToken, validateNativeEditTarget, persist });
-  const choices = new LatestChoices({ ...up, folders });
+  const replacements = new Replacements({ ...up, folders, queryDirContent, findFiles, serviceNow });
   const instant = new InstantChecks({
     ...up,
     uploadService,
     folders,
     edits,
-    choices,
+    replacements,
     reports: uploadReports,
-    findFile,
-    looks: queryChanges && new FolderLooks(queryChanges),
-    serviceNow,
   });
   const media = new MediaProbe(ground);
   const steps = new UploadSteps({ ...up, folders, instant, media, reports: uploadReports });
@@ -114,13 +110,13 @@ export function joinTransfers(deps: TransferServiceDeps) {
     emptyFolders,
     folders,
     edits,
-    choices,
+    replacements,
     reports: uploadReports,
   };
-  const intake = new UploadIntake({ ...ofUploads, queryDirContent });
+  const intake = new UploadIntake(ofUploads);
   const requeue = new UploadRequeue(ofUploads);
   const questions = new NameQuestions();
-  const checked = new CheckedUploads({ platform, intake, questions, persist });
+  const checked = new CheckedUploads({ platform, intake, questions, queryDirContent, persist });
   const uploadRetries = new UploadRetries({ ...ofUploads, intake, checked, requeue });
   const ofDownloads = { ...down, ...schedulers, parallelism, downloads };
   const downloadRetries = new DownloadRetries(ofDownloads);
@@ -158,7 +154,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     downloadContexts.clear();
     uploadReports.dispose();
     uploadContexts.clear();
-    choices.clear();
+    replacements.clear();
     emptyFolders.forget();
     folders.clear();
     progress.clear();
@@ -174,7 +170,8 @@ export function joinTransfers(deps: TransferServiceDeps) {
     tracker,
     notices,
     edits,
-    choices,
+    contexts: uploadContexts,
+    folders,
     intake,
     questions,
     checked,

@@ -1,18 +1,23 @@
 import { channels } from '../../../bridge/channels';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { NameQuestions } from '../conflicts/NameQuestions';
 import { uploadWithConflictCheck } from '../conflicts/uploadWithConflictCheck';
-import type { UploadIntent } from '../model/records';
+import type { ConflictCheckResult, UploadIntent } from '../model/records';
+import type { TransferServiceDeps } from '../serviceDeps';
+import { seenOf } from './Replacements';
 import type { UploadIntake } from './UploadIntake';
 
-interface Needs {
+interface Needs extends Pick<TransferServiceDeps, 'queryDirContent'> {
   platform: PlatformAdapter;
   intake: UploadIntake;
   questions: NameQuestions;
   /** Writes down at once what is kept of uploads. */
   persist?(): boolean;
 }
+
+const log = createLogger('TransferService');
 
 /** What was chosen without what was skipped, as it goes up together. */
 export interface SentFiles {
@@ -33,7 +38,7 @@ export class CheckedUploads {
       await uploadWithConflictCheck({
         ...intent,
         areFolders: paths => platform.ipc.invoke(channels.fs.areFolders, paths),
-        checkConflicts: (dirKey, names) => intake.checkUploadConflicts(dirKey, names),
+        checkConflicts: (dirKey, names) => this.checkUploadConflicts(dirKey, names),
         resolveConflicts: async conflicts =>
           waiting.isCanceled() ? { canceled: true, fileActions: new Map() } : questions.resolve(conflicts),
         async addUpload(part) {
@@ -49,5 +54,24 @@ export class CheckedUploads {
       waiting.end();
     }
     return sent;
+  }
+
+  private async checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult> {
+    const { queryDirContent } = this.needs;
+    try {
+      const there = new Map((await queryDirContent!(dirKey)).map(item => [item.name, item]));
+      const conflicts = names.flatMap(fileName => {
+        const item = there.get(fileName);
+        if (!item) return [];
+        const { isDir } = item;
+        return [{ fileName, isDir, ...(!isDir && { seen: seenOf(item) }) }];
+      });
+      const nonConflicts = names.filter(name => !there.has(name));
+      return { hasConflict: conflicts.length > 0, conflicts, nonConflicts };
+    } catch (error) {
+      // The service looks once more when the file comes.
+      log.warn('[TransferService] checkUploadConflicts: queryDirContent 失败，降级为无冲突检测', error);
+      return { hasConflict: false, conflicts: [], nonConflicts: [...names] };
+    }
   }
 }

@@ -11,7 +11,7 @@ import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { errorMessageOf, TransferError, transferErrorCodeOf } from '../model/errors';
-import type { ConflictCheckResult, UploadFailedEvent, UploadIntent, UploadTaskInput } from '../model/records';
+import type { UploadFailedEvent, UploadIntent, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
 import type { Parallelism } from '../service/Parallelism';
 import type { TransferCore } from '../service/TransferCore';
@@ -47,7 +47,6 @@ interface Needs {
   reports: UploadReports;
   tracker: TransferAttemptTracker;
   perf: TransferPerfReporter;
-  queryDirContent: TransferServiceDeps['queryDirContent'];
   onIntentFailed: TransferServiceDeps['onIntentFailed'];
 }
 
@@ -190,26 +189,6 @@ export class UploadIntake {
         if (this.running.delete(waiting)) core.dispatch(transferActions.batchUploadExpected(-unread.length));
       },
     };
-  }
-
-  async checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult> {
-    const { queryDirContent } = this.needs;
-    try {
-      if (!queryDirContent) throw new Error('queryDirContent is missing');
-      const there = new Map((await queryDirContent(dirKey)).map(item => [item.name, item]));
-      const conflicts = names.flatMap(fileName => {
-        const item = there.get(fileName);
-        if (!item) return [];
-        const { isDir, key, version } = item;
-        return [{ fileName, isDir, ...(!isDir && { seen: { key, version } }) }];
-      });
-      const nonConflicts = names.filter(name => !there.has(name));
-      return { hasConflict: conflicts.length > 0, conflicts, nonConflicts };
-    } catch (error) {
-      // The service looks once more when the file comes.
-      log.warn('[TransferService] checkUploadConflicts: queryDirContent 失败，降级为无冲突检测', error);
-      return { hasConflict: false, conflicts: [], nonConflicts: [...names] };
-    }
   }
 
   /** Rows for the next run, so that it can look through what has no tasks yet. They aren't in the store. */

@@ -12,8 +12,8 @@ import type { CloudFolders } from './CloudFolders';
 import { canRecoverUpload } from './canRecoverUpload';
 import type { EditUploads } from './EditUploads';
 import type { EmptyFolders } from './EmptyFolders';
-import { isOutdated, type LatestChoices, replacedGone } from './LatestChoices';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
+import { hasLostReplaced, isOutdated, type Replacements } from './Replacements';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadIntake } from './UploadIntake';
 import type { UploadRequeue } from './UploadRequeue';
@@ -23,7 +23,7 @@ interface Needs {
   core: TransferCore;
   contexts: UploadContexts;
   edits: EditUploads;
-  choices: LatestChoices;
+  replacements: Replacements;
   requeue: UploadRequeue;
   intake: UploadIntake;
   checked: CheckedUploads;
@@ -47,13 +47,13 @@ export class UploadRetries {
 
   /** Queues anew, all together, whatever needs no more than that. Answers the others that can be tried again. */
   async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
-    const { core, choices, edits, requeue } = this.needs;
+    const { core, replacements, edits, requeue } = this.needs;
     const ready: TransferTaskSnapshot[] = [];
     const others: TransferTaskSnapshot[] = [];
     const unread = new Map<string, Unread[]>();
     for (const upload of uploads) {
       if (isOutdated(upload)) continue;
-      if (upload.errorReason === replacedGone) choices.chooseAgain(upload.id);
+      if (hasLostReplaced(upload)) replacements.chooseAgain(upload);
       const context = edits.getUploadRetryContext(upload.id);
       const { scanFailed, emptyDirOnly, dirBatchId, relDir, input, isFolderLink } = context ?? {};
       if (isFolderLink) continue;
@@ -79,10 +79,10 @@ export class UploadRetries {
 
   /** Answers the tasks that take the place of this one. */
   async retryUpload(taskId: string): Promise<TransferTaskSnapshot[]> {
-    const { core, choices, edits, requeue } = this.needs;
+    const { core, replacements, edits, requeue } = this.needs;
     const row = core.rowOf(taskId, 'upload');
     if (row?.status !== 'failed' && row?.status !== 'canceled') return [];
-    choices.chooseAgain(taskId);
+    replacements.chooseAgain(row);
     const context = edits.getUploadRetryContext(taskId);
     if (!context) {
       const errorMessage = translate('任务已失效，请删除后重新上传');

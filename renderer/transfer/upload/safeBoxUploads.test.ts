@@ -44,14 +44,7 @@ test('an upload into the safe box goes on after a restart when the box is open a
 });
 
 test('what is edited while its upload into the safe box is paused goes up as it is then', async () => {
-  const page = await openTestTransferPage(cloud, {
-    getSafeToken: () => box.token,
-    async findFile(_folder, name) {
-      const { file_list } = await box.list();
-      const file = file_list.find(({ filename }) => filename === name);
-      return file && { key: file.file_id, sha: file.file_sha, modifyTime: file.file_mtime };
-    },
-  });
+  const page = await openTestTransferPage(cloud, { getSafeToken: () => box.token });
   const { user } = page.drive;
   await user.ask('/vip', { method: 'POST', body: 'offer=member' });
   const box = await new SafeBoxClient(user).setUp(password);

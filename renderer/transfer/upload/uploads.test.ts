@@ -413,6 +413,31 @@ test.each(
   expect(await contents()).toMatchObject({ 'a.txt': 'mine' });
 });
 
+test('nothing that others have saved is replaced in a service that knows neither versions nor turns', async () => {
+  page.drive.isOldService = true;
+  const { user } = page.drive;
+  const put = (name: string, text: string) =>
+    uploadFile(user, { folder: user.main, name, content: Buffer.from(text), replaces: true });
+  const names = ['same.txt', 'saved.txt', 'deleted.txt'];
+  for (const name of names) await put(name, 'seen');
+  const deleted = (await page.items()).find(({ name }) => name === 'deleted.txt');
+  await refuse('DiskFileUpload', { drop: true });
+  const place = { pdirKey: user.main, ppdirKey: '', targetPath: 'Harbel' };
+  void page.transfers.addCheckedUpload({ ...place, filePaths: names.map(name => file(name, 'mine')) });
+  const question = () => page.transfers.nameQuestions.getOpen();
+  await expect.poll(question).toBeDefined();
+  question()!.answer({ action: 'replace', applyAll: true });
+  await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(Array(3).fill('failed'));
+  await heal();
+  await put('saved.txt', 'theirs');
+  await page.disk.remove([deleted!]);
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.statuses()).toMatchObject({ 'same.txt': 'completed' });
+  await expect.poll(() => page.row('saved.txt')!.errorMessage).toMatch(/^要替换的文件在别处有更新/);
+  expect(page.row('deleted.txt')!.errorMessage).toMatch(/^要替换的文件已被移动或删除/);
+  expect(await contents()).toEqual({ 'same.txt': 'mine', 'saved.txt': 'theirs' });
+});
+
 test('uploads that go on look together whether the files that they replace are still there', async () => {
   const { calls, fill, user } = page.drive;
   await fill('/many', 3000);
@@ -491,9 +516,10 @@ test.each([
 );
 
 test.each([
-  { when: 'comes', fault: { delayMs: 500 }, meanwhile: () => {} },
+  { when: 'comes', fault: { delayMs: 500 }, meanwhile: () => {}, row: '已被较新的上传取代' },
   {
     when: 'came before a kill',
+    row: '要替换的文件在别处有更新，重试将替换它',
     fault: { hang: true } as const,
     async meanwhile() {
       await page.restartKilled();
@@ -501,29 +527,32 @@ test.each([
       await page.transfers.startAll('upload');
     },
   },
-])('a file stays that $when for a folder later than all of it was chosen', async ({ fault, meanwhile }) => {
-  const photos = path.dirname(file('a.txt', 'new', 'photos'));
-  await page.upload(photos);
-  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
-  page.transfers.clearAllCompleted();
-  const [folder] = await page.items();
-  file('a.txt', 'older', 'photos');
-  await refuse('DiskDirCreate', fault);
-  await replace(photos);
-  await page.transfers.addUpload({
-    filePaths: [file('a.txt', 'newest', 'other')],
-    pdirKey: folder!.key,
-    ppdirKey: folder!.parentKey,
-    targetPath: 'Harbel/photos',
-    fileExistOption: 1,
-  });
-  const rows = () => page.rows().map(({ status, errorMessage }) => errorMessage ?? status);
-  await expect.poll(rows).toContain('completed');
-  await meanwhile();
-  await expect.poll(() => rows().sort()).toEqual(['completed', '已被较新的上传取代']);
-  const [there] = await page.disk.queryDirContent(folder!.key);
-  expect(there!.size).toBe('newest'.length);
-});
+])(
+  'a file stays that $when for a folder later than all of it was chosen',
+  async ({ fault, meanwhile, row }) => {
+    const photos = path.dirname(file('a.txt', 'new', 'photos'));
+    await page.upload(photos);
+    await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+    page.transfers.clearAllCompleted();
+    const [folder] = await page.items();
+    file('a.txt', 'older', 'photos');
+    await refuse('DiskDirCreate', fault);
+    await replace(photos);
+    await page.transfers.addUpload({
+      filePaths: [file('a.txt', 'newest', 'other')],
+      pdirKey: folder!.key,
+      ppdirKey: folder!.parentKey,
+      targetPath: 'Harbel/photos',
+      fileExistOption: 1,
+    });
+    const rows = () => page.rows().map(({ status, errorMessage }) => errorMessage ?? status);
+    await expect.poll(rows).toContain('completed');
+    await meanwhile();
+    await expect.poll(() => rows().sort()).toEqual(['completed', row]);
+    const [there] = await page.disk.queryDirContent(folder!.key);
+    expect(there!.size).toBe('newest'.length);
+  },
+);
 
 /** What was asked is done at once, and its answer comes late. */
 const late = { after: true, delayMs: 700 } as const;

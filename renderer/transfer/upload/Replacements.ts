@@ -1,0 +1,247 @@
+import type { DiskItem } from '../../../common/diskItem';
+import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
+import { replacedIsGone, replacedIsOther } from '../../../common/wire/harbelOrdiskClient';
+import { isGone } from '../../drive/api/isGone';
+import { translate } from '../../foundation/i18n/i18n';
+import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
+import { Gathered } from '../Gathered';
+import { TransferError, UploadError } from '../model/errors';
+import type { InstantUploadResult, SeenFile, UploadContext, UploadQuestion } from '../model/records';
+import type { RowFollower, TransferCore } from '../service/TransferCore';
+import type { TransferServiceDeps } from '../serviceDeps';
+import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
+import { transferActions } from '../transferSlice';
+import type { CloudFolders } from './CloudFolders';
+import type { UploadContexts } from './UploadContexts';
+import { uploadFileNameOf } from './uploadNames';
+
+interface Needs extends Pick<TransferServiceDeps, 'findFiles' | 'queryDirContent' | 'serviceNow'> {
+  platform: PlatformAdapter;
+  core: TransferCore;
+  contexts: UploadContexts;
+  folders: CloudFolders;
+  tracker: TransferAttemptTracker;
+}
+
+const outdated = 'upload_outdated';
+const replacedGone = 'upload_replaced_gone';
+const textOfOutdated = () => translate('已被较新的上传取代');
+
+/** Something newer lies in its place. Only whoever wants this very upload tries it again. */
+export const isOutdated = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === outdated;
+
+/** What it was to replace is no longer there. Tried again, it becomes a new file. */
+export const hasLostReplaced = ({ errorReason }: TransferTaskSnapshot): boolean =>
+  errorReason === replacedGone;
+
+/** Edits have rules of their own. */
+export const replaces = ({ input }: UploadContext): boolean =>
+  input.fileExistOption === 1 && !input.nativeEditFileId;
+
+const failed = (message: string, errorReason: string) =>
+  new TransferError({ code: 'transfer/upload_failed', message, errorReason });
+
+const nothing: SeenFile = { key: '', version: 0, modifyTime: 0 };
+export const seenOf = ({ key, version, modifyTime }: SeenFile): SeenFile => ({ key, version, modifyTime });
+
+/**
+ * What uploads may replace:
+ * - An upload replaces only the file that its user has seen in its place, as it was then. Each question names that state, and
+ *   the service refuses to replace any other, up to the moment in which it lists the file.
+ * - Its user has seen what the question about the taken name was about. Into folders that are merged nobody has looked: the
+ *   first upload there looks for all, and what others have saved since the choice counts as unseen.
+ * - What is refused fails, and its row says why. Only then is another try a new choice, about what the row spoke of.
+ * - Of this list's uploads to one place the one that was chosen last stays, whichever comes through first.
+ * - One upload makes one file, however often it is asked for: each question is its next turn, takes the place of what an
+ *   earlier one has made, and from then on the service does nothing more for those.
+ *
+ * An older service ignores all that. For it, the page looks once before each question.
+ */
+export class Replacements implements RowFollower {
+  /** By folder. Uploads that wait for the same one look together. */
+  private readonly looks = new Map<string, Promise<ReadonlyMap<string, DiskItem>>>();
+  private readonly arrived = new Gathered(uploads => this.endOlder(uploads));
+  /** One of its answers has told the turn. */
+  private isHeldByService = false;
+
+  constructor(private readonly needs: Needs) {
+    needs.core.follow(this);
+  }
+
+  completed(upload: TransferTaskSnapshot): void {
+    const context = this.needs.contexts.get(upload.id);
+    if (context && replaces(context)) this.arrived.add(upload);
+  }
+
+  replaced(): void {
+    this.clear();
+  }
+
+  clear(): void {
+    this.arrived.clear();
+    this.looks.clear();
+  }
+
+  /** Has the question sent with what the upload may replace. */
+  async ask(
+    taskId: string,
+    pdirKey: string,
+    check: () => void,
+    send: (question: UploadQuestion) => Promise<InstantUploadResult>,
+  ): Promise<InstantUploadResult> {
+    for (;;) {
+      await this.look(taskId, pdirKey, check);
+      this.arrived.flush();
+      this.assertLatest(taskId);
+      try {
+        const answer = await send(this.nextQuestion(taskId));
+        this.isHeldByService ||= answer.turn !== undefined;
+        return answer;
+      } catch (error) {
+        const ret = error instanceof UploadError && error.ret;
+        if (ret !== replacedIsOther && ret !== replacedIsGone) throw error;
+        check();
+        await this.meet(taskId, pdirKey, check);
+      }
+    }
+  }
+
+  /** Its row has said what lies in its place, and somebody wants it nevertheless. */
+  chooseAgain(row: TransferTaskSnapshot): void {
+    const { contexts } = this.needs;
+    const context = contexts.get(row.id);
+    if (!context || !(isOutdated(row) || hasLostReplaced(row))) return;
+    const { found, ...others } = context;
+    const input = { ...context.input, chosenAt: Date.now() };
+    // Others may have put a file there since its row has said that it becomes a new one.
+    if (hasLostReplaced(row)) input.fileExistOption = 2;
+    contexts.keep(row.id, { ...others, replacing: found, input });
+  }
+
+  private nextQuestion(taskId: string): UploadQuestion {
+    const { contexts, serviceNow = Date.now } = this.needs;
+    const context = contexts.get(taskId)!;
+    const { id = taskId, at = 0 } = context.turn ?? {};
+    // After a kill nobody here knows the last turn, but it was earlier.
+    const turn = { id, at: Math.max(at + 1, Math.round(serviceNow())) };
+    contexts.keep(taskId, { ...context, turn });
+    const { fileExistOption = 2 } = context.input;
+    return { fileExistOption, turn, ...(replaces(context) && { replacing: context.replacing }) };
+  }
+
+  /** For whoever has seen nothing there yet; for an older service, each time. */
+  private async look(taskId: string, pdirKey: string, check: () => void): Promise<void> {
+    const { contexts, queryDirContent } = this.needs;
+    const context = contexts.get(taskId);
+    if (!context || !replaces(context) || (context.replacing && this.isHeldByService)) return;
+    const look =
+      this.looks.get(pdirKey) ??
+      queryDirContent!(pdirKey)
+        .then(
+          items => this.see(pdirKey, items),
+          error => {
+            // The question tells that, too, and then the folder may be made anew.
+            if (isGone(error)) return new Map();
+            throw error;
+          },
+        )
+        .finally(() => this.looks.delete(pdirKey));
+    this.looks.set(pdirKey, look);
+    const there = (await look).get(this.nameOf(context));
+    check();
+    const { replacing = nothing } = contexts.get(taskId)!;
+    const isAsSeen = there
+      ? there.key === replacing.key && there.modifyTime === replacing.modifyTime
+      : !replacing.key;
+    if (!this.isHeldByService && !isAsSeen) await this.meet(taskId, pdirKey, check);
+  }
+
+  /** For all uploads that lead there. */
+  private see(pdirKey: string, items: readonly DiskItem[]): ReadonlyMap<string, DiskItem> {
+    const { contexts, folders, serviceNow = Date.now } = this.needs;
+    const files = new Map(items.flatMap(item => (item.isDir ? [] : [[item.name, item]])));
+    for (const [id, context] of contexts.entries()) {
+      if (!replaces(context) || context.replacing || folders.knownTarget(context)?.pdirKey !== pdirKey)
+        continue;
+      const there = files.get(this.nameOf(context));
+      const { chosenAt = Infinity } = context.input;
+      const isSeen = there && there.modifyTime <= chosenAt + serviceNow() - Date.now();
+      contexts.keep(id, { ...context, replacing: isSeen ? seenOf(there) : nothing });
+    }
+    return files;
+  }
+
+  /**
+   * There lies something else than its user has seen, or nothing. It goes on where that is an older upload of this list;
+   * else its row says what it has met.
+   */
+  private async meet(taskId: string, pdirKey: string, check: () => void): Promise<void> {
+    const { contexts, findFiles } = this.needs;
+    const name = this.nameOf(contexts.get(taskId)!);
+    const [there] = await findFiles!(pdirKey, new Set([name]));
+    check();
+    const context = contexts.get(taskId)!;
+    const found = there ? seenOf(there) : nothing;
+    const own = there && this.uploadOf(there);
+    const isOlder = own && (own.input.chosenAt ?? 0) <= (context.input.chosenAt ?? 0);
+    contexts.keep(taskId, isOlder ? { ...context, replacing: found } : { ...context, found });
+    if (isOlder) return;
+    if (!there) throw failed(translate('要替换的文件已被移动或删除，重试将上传为新文件'), replacedGone);
+    throw own
+      ? failed(textOfOutdated(), outdated)
+      : failed(translate('要替换的文件在别处有更新，重试将替换它'), outdated);
+  }
+
+  /** That of this list which has brought the file as it is. */
+  private uploadOf({ key, sha }: DiskItem): UploadContext | undefined {
+    const { core, contexts } = this.needs;
+    const rows = core.getTransferStateView()?.uploads ?? [];
+    const row = rows.find(
+      ({ id, targetFileId }) => targetFileId === key && contexts.get(id)?.fileSha === sha,
+    );
+    return row && contexts.get(row.id);
+  }
+
+  private assertLatest(taskId: string): void {
+    const row = this.needs.core.rowOf(taskId, 'upload');
+    if (row && isOutdated(row)) throw failed(textOfOutdated(), outdated);
+  }
+
+  /** These have come: what was chosen before them for the same places would take them away. */
+  private endOlder(arrived: readonly TransferTaskSnapshot[]): void {
+    const { core, contexts, folders, platform, tracker } = this.needs;
+    const choices = new Map<string, number>();
+    for (const { id, targetDirKey } of arrived) {
+      const context = contexts.get(id);
+      if (context) choices.set(`${targetDirKey}/${this.nameOf(context)}`, context.input.chosenAt ?? 0);
+    }
+    const newest = Math.max(...choices.values());
+    const isOlder = (id: string) => {
+      const context = contexts.get(id);
+      const { chosenAt = 0 } = context?.input ?? {};
+      // Of a folder with thousands of files, each is as new as the others.
+      if (!context || chosenAt >= newest || !replaces(context)) return false;
+      const place = `${folders.knownTarget(context)?.pdirKey}/${this.nameOf(context)}`;
+      return (choices.get(place) ?? 0) > chosenAt;
+    };
+    const ended = (core.getTransferStateView()?.uploads ?? []).filter(
+      row =>
+        (row.status === 'failed' || !isTerminalTransferStatus(row.status)) &&
+        !isOutdated(row) &&
+        isOlder(row.id),
+    );
+    if (!ended.length) return;
+    for (const { id } of ended) {
+      tracker.settleCancelled(id, 'cancel_upload');
+      core.pausedTasks.delete(id);
+      core.release(id);
+      void platform.upload.pause(id).catch(() => {}); // the service has withdrawn its grant
+    }
+    const about = { status: 'failed', errorMessage: textOfOutdated(), errorReason: outdated } as const;
+    core.dispatch(transferActions.tasksUpserted(ended.map(row => ({ ...row, ...about }))));
+  }
+
+  private nameOf({ input, filePath }: UploadContext): string {
+    return uploadFileNameOf(input, filePath, this.needs.core.usesWindowsPaths());
+  }
+}
