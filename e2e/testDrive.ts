@@ -83,16 +83,17 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     async request({ url, method, body }: { url: string; method: string; body: unknown }) {
       const command = /(\w+)\?/.exec(url)![1]!;
       drive.calls.push(command);
-      const known = drive.isOldService ? withoutVersions(command, body) : body;
+      const asked = drive.isOldService ? withoutVersions(command, body) : body;
       const send = () =>
-        user.ask(url, { method, body: known }).catch(cause => {
+        user.ask(url, { method, body: asked }).catch(cause => {
           throw new ApiError({ status: 0, url, cause });
         });
       await drive.beforeCall(command, send);
       const reply = await send();
       await drive.afterCall(command, send);
-      const answer = drive.isOldService ? withoutVersions(command, reply.body) : reply.body;
-      return { data: JSON.parse(answer), status: reply.status, headers: {} };
+      const data = JSON.parse(reply.body);
+      const known = drive.isOldService ? withoutVersions(command, data) : data;
+      return { data: known, status: reply.status, headers: {} };
     },
   } as unknown as ApiClient;
 
@@ -130,8 +131,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
 }
 
 /** The answer to an upload has always told the version. */
-const withoutVersions = <Body>(command: string, body: Body): Body => {
-  if (typeof body !== 'string') return body;
+function withoutVersions(command: string, body: unknown) {
   const unknown = command === 'DiskFileUpload' ? /"(base_|upload_id|upload_turn)/g : /"(file_version)/g;
-  return body.replace(unknown, '"other_$1') as Body;
-};
+  return JSON.parse(JSON.stringify(body).replace(unknown, '"other_$1'));
+}

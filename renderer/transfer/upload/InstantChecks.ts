@@ -111,7 +111,7 @@ export class InstantChecks {
     { fileSha, fileSize }: Content,
     check: () => void,
   ): Promise<InstantUploadResult> {
-    const { uploadService, contexts, edits, replacements, perf } = this.needs;
+    const { uploadService, edits, replacements, perf } = this.needs;
     const { taskId, fileName, safeToken } = input;
     const edit = await edits.begin(taskId, { fileName, pdirKey, ppdirKey }, check);
     let startedAt = 0;
