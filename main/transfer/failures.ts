@@ -1,7 +1,13 @@
 import { stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 import { diagHostOf, extractUploadHost, normalizeDiagIp } from '../../common/diagAddresses';
-import { type FailureReason, HostFailure, type HostFailureCode, hostTextOf } from '../../common/hostFailure';
+import {
+  type FailureReason,
+  HostFailure,
+  type HostFailureCode,
+  hostFailureTexts,
+  hostTextOf,
+} from '../../common/hostFailure';
 import { textOfError } from '../../common/textOfError';
 import { TransferErrorCode } from '../../common/transferErrorCode';
 import type { FailureDiag } from '../../common/transferTask';
@@ -44,10 +50,9 @@ export const wordsOf = (error: unknown): Words => ({
   failure: error instanceof HostFailure ? { code: error.code } : undefined,
 });
 
-/** The same for the snapshot of a task: what was said, or else what the code says. */
-export function failedBy(code: HostFailureCode, said?: Words) {
-  const { msg: errorMessage, failure } = said?.msg ? said : inWords(code);
-  return { errorMessage, failure };
+/** The same for the snapshot of a task. The code is for want of a better one when something was `said`. */
+export function failedBy(code: HostFailureCode, said = inWords(code)) {
+  return { errorMessage: said.msg || hostFailureTexts[code], failure: said.failure };
 }
 
 /** What the engine threw, by its number. */

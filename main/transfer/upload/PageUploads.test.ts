@@ -158,6 +158,18 @@ test.for([
   expect(await ended(what)).toMatchObject({ status: 'failed', ...failure });
 });
 
+test.for([
+  { code: 10007, who: 'engine', message: { code: 'upload/no-channel' } },
+  { code: 10002, who: 'service' },
+])('$code of an upload server is told as the $who means it', async ({ code, who, message }) => {
+  const { input } = await granted(who, 10);
+  await user.control('PUT', 'faults', [{ match: { path: uploadPaths.whole }, retcode: code, form: 'top' }]);
+  await uploads.start(page, input);
+  const failure = message && { code: 'failure/with-code', values: { message, code } };
+  expect(await ended(who)).toMatchObject({ status: 'failed', errorCode: code, failure });
+  await user.control('PUT', 'faults', []);
+});
+
 test('nothing moves after a pause, a cancel, a reload of the page and the end of the account', async () => {
   const files = await Promise.all(
     ['paused', 'canceled', 'reloaded', 'signed out'].map(name => granted(name, 9 * blockSize)),

@@ -36,6 +36,12 @@ export class OfflineError extends TransferError {
   override name = 'OfflineError';
 }
 
+interface UploadErrorFields extends Pick<DomainErrorFields, 'message' | 'failure' | 'cause'> {
+  ret?: number;
+  traceId?: string;
+  httpStatus?: number;
+}
+
 /** The service could not say whether it has the content. */
 export class UploadError extends DomainError {
   override name = 'UploadError';
@@ -43,15 +49,8 @@ export class UploadError extends DomainError {
   readonly traceId?: string;
   readonly httpStatus?: number;
 
-  constructor(fields: {
-    message: string;
-    ret?: number;
-    traceId?: string;
-    httpStatus?: number;
-    cause?: unknown;
-  }) {
-    const { message, ret, traceId, httpStatus, cause } = fields;
-    super({ code: 'upload/check_failed', message, cause, recoverable: true });
+  constructor({ ret, traceId, httpStatus, ...fields }: UploadErrorFields) {
+    super({ code: 'upload/check_failed', ...fields });
     this.ret = ret;
     this.traceId = traceId;
     this.httpStatus = httpStatus;

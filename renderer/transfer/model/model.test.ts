@@ -1,34 +1,9 @@
 import { expect, test } from 'vitest';
-import { describeTransferError, describeUploadError } from './describeError';
 import { extractTransferErrorCode, stageOfErrorCode } from './errorCodes';
 import { DownloadLinkExpiredError, isCanceledError, TransferError } from './errors';
 import { collectFailureDiag } from './failureDiag';
-import { inPresentLanguage } from './inPresentLanguage';
 import { joinLocalPath, localBaseName, localFolderOf } from './localPaths';
 import { computeSmartParallelism } from './smartParallelism';
-
-const missing = '本地文件已不存在。请重新选择文件。';
-
-test.for([
-  { code: 200403, raw: 'x', reason: undefined, text: '下载地址已失效或无访问权限，请重试（错误码 200403）' },
-  { code: 1053, raw: 'full', reason: undefined, text: '存储空间不足（错误码 1053）' },
-  { code: -10105, raw: ' ', reason: undefined, text: '下载失败（错误码 -10105）' },
-  { code: -10105, raw: ' 已满 ', reason: undefined, text: '已满' },
-  { code: 403, raw: 'x', reason: 'upload_source_missing', text: missing },
-  { code: undefined, raw: null, reason: undefined, text: '下载失败' },
-])('code $code with "$raw" reads "$text"', ({ code, raw, reason, text }) => {
-  expect(describeTransferError(code, raw, '下载失败', reason)).toBe(text);
-});
-
-test("the upload engine's codes mean something beside its own words alone", () => {
-  const raw = 'short read at offset 4096: got -1';
-  expect(describeUploadError(10006, raw, '上传失败')).toBe('读取本地文件失败，请重试（错误码 10006）');
-  expect(describeUploadError(10006, 'short read', '上传失败')).toBe(
-    describeTransferError(10006, 'short read', '上传失败'),
-  );
-  const body = 'bad json: x (body = <a>\n</a>)';
-  expect(describeUploadError(10005, body, '上传失败')).toBe('上传服务器响应异常，请稍后重试（错误码 10005）');
-});
 
 const caused = (error: object, cause: unknown) => Object.assign(new Error('outer'), error, { cause });
 
@@ -88,21 +63,4 @@ test.for([
   },
 ] as const)('$direction with $inputs: $n at once', ({ direction, inputs, n, binding }) => {
   expect(computeSmartParallelism(direction, inputs)).toMatchObject({ n, binding });
-});
-
-test.each([
-  ['The disk is full of cats', 'The disk is full of cats'],
-  ['The task was interrupted. Retry to go on.', '任务被中断，重试即可继续'],
-  ['Download link expired. Please retry. (error code 403)', '下载地址已失效，请重试（错误码 403）'],
-  [
-    'Could not verify the downloaded file. The file changed during verification. The file was preserved at /a/b.',
-    '下载文件校验失败。校验期间目标文件已变更。文件已保留在 /a/b',
-  ],
-  ['下载地址已失效，请重试（错误码 403）', '下载地址已失效，请重试（错误码 403）'],
-  [
-    'A file in the cloud has the name of the folder "Photos". Rename the folder and retry.',
-    '文件夹 "Photos" 与云端的文件同名，请重命名后重试',
-  ],
-])('what was kept as "%s" is told in the language of the page', (kept, told) => {
-  expect(inPresentLanguage(kept)).toBe(told);
 });

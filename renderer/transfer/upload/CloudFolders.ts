@@ -1,6 +1,5 @@
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
-import { messageOf, RequestProtocolError, serverErrorTable } from '../../foundation/errors';
-import { translate } from '../../foundation/i18n/i18n';
+import { inWords, RequestProtocolError, serverErrorTable } from '../../foundation/errors';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { TransferError } from '../model/errors';
 import type { MadeFolder, UploadContext, UploadTarget, UploadTaskInput } from '../model/records';
@@ -98,10 +97,9 @@ export class CloudFolders {
       target && isWithin(cacheKey, key) ? [target.pdirKey] : [],
     );
     if (!isForSafeBox(purpose) && !(await this.needs.isInBin(way))) {
-      const message = translate('目标文件夹已被删除或移入保险箱');
       throw new TransferError({
         code: 'transfer/upload_directory_failed',
-        message,
+        ...inWords('cloud-folder/gone'),
         errorReason: 'upload_closed',
       });
     }
@@ -157,7 +155,7 @@ export class CloudFolders {
       const isParentGone = targetDirMissingRets.includes(ret);
       const failure = new TransferError({
         code: 'transfer/upload_directory_failed',
-        message: describeRefusal(cause, displayNameOf({ safeToken }, name)),
+        ...describeRefusal(cause, displayNameOf({ safeToken }, name)),
         errorCode:
           ret ??
           mapOsErrorToTransferCode(Object(cause).code, 'upload') ??
@@ -181,11 +179,11 @@ export class CloudFolders {
 const isWithin = (key: string, folder: string) => key === folder || key.startsWith(`${folder}/`);
 
 /** The rows are those of files in the folder: they say which name it is about. */
-function describeRefusal(cause: unknown, name: string): string {
+function describeRefusal(cause: unknown, name: string) {
   const ret = cause instanceof RequestProtocolError ? Number(cause.ret) : 0;
-  if (ret === 1088) return translate('文件夹 "{{name}}" 的名称含有不允许的字符，请重命名后重试', { name });
-  if (ret === 1051) return translate('文件夹 "{{name}}" 与云端的文件同名，请重命名后重试', { name });
-  return serverErrorTable[ret] ? messageOf(cause) : translate('无法创建目标文件夹，请重试');
+  if (ret === 1088) return inWords('cloud-folder/bad-name', { name });
+  if (ret === 1051) return inWords('cloud-folder/name-taken', { name });
+  return serverErrorTable[ret] ? inWords('service/refused', { ret }) : inWords('cloud-folder/no-target');
 }
 
 const keyOf = (

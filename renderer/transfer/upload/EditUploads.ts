@@ -1,6 +1,6 @@
 import type { EditTarget, NativeEditTaskCopy } from '../../../common/nativeOpen';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { translate } from '../../foundation/i18n/i18n';
+import { inWords } from '../../foundation/errors';
 import { areBackupsOfOneFile, nativeEditBackupRoot } from '../model/editBackupPaths';
 import { TransferError } from '../model/errors';
 import type {
@@ -72,15 +72,18 @@ export class EditUploads {
     } catch (cause) {
       check();
       if (cause instanceof TransferError) throw cause;
-      const message = translate('暂时无法上传，稍后会自动重试');
-      throw new TransferError({ code: 'transfer/native_edit_target_check_failed', message, cause });
+      throw new TransferError({
+        code: 'transfer/native_edit_target_check_failed',
+        ...inWords('edit/later'),
+        cause,
+      });
     }
     check();
     if (isValid) return;
     throw new TransferError({
       code: 'transfer/native_edit_target_changed',
       errorReason: 'native_edit_target_changed',
-      message: translate('本次修改不会同步到云端：文件已被移动、重命名或删除'),
+      ...inWords('edit/target-changed'),
     });
   }
 

@@ -1,7 +1,6 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
-import { errorMessageOf } from '../model/errors';
+import { failedWith } from '../model/failures';
 import type { UploadContext, UploadIntent, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
 import type { TransferCore } from '../service/TransferCore';
@@ -106,8 +105,8 @@ export class EmptyFolders {
     } catch (error) {
       log.error('[TransferService] create empty upload folder failed:', displayNameOf(intent, relDir), error);
       if (watch.isCanceled()) return;
-      const errorMessage = errorMessageOf(error) || translate('创建文件夹失败');
-      const { row, context } = this.describe(folder, { status: 'failed', errorMessage });
+      const why = failedWith(error, 'cloud-folder/not-made');
+      const { row, context } = this.describe(folder, { status: 'failed', ...why });
       const { id: taskId, name: fileName } = row;
       contexts.keep(taskId, context);
       core.dispatch(transferActions.taskUpserted(row));
@@ -118,7 +117,7 @@ export class EmptyFolders {
         fileName,
         fileSize: 0,
         stage: 'dir_create',
-        errorMessage,
+        ...why,
       });
     }
   }

@@ -1,8 +1,7 @@
 import type { Loose } from '../../../common/wire/command';
 import type { FileUploadAnswer } from '../../../common/wire/harbelOrdiskClient';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { ApiError, RequestProtocolError } from '../../foundation/errors';
-import { translate } from '../../foundation/i18n/i18n';
+import { ApiError, inWords, RequestProtocolError } from '../../foundation/errors';
 import { UploadError } from '../model/errors';
 import type { InstantUploadRequest, InstantUploadResult } from '../model/records';
 import type { TransferApi } from './TransferApi';
@@ -30,7 +29,7 @@ function toUploadError(cause: unknown): UploadError {
   const isRefusal = cause instanceof RequestProtocolError;
   const { traceId, httpStatus, status } = Object(cause);
   return new UploadError({
-    message: isRefusal ? cause.message : translate('秒传检查失败'),
+    ...(isRefusal ? { message: cause.message } : inWords('upload/check-failed')),
     ret: isRefusal ? cause.ret : undefined,
     traceId: isRefusal || cause instanceof ApiError ? traceId : undefined,
     httpStatus: isRefusal ? httpStatus : cause instanceof ApiError && status > 0 ? status : undefined,

@@ -2,7 +2,6 @@ import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/tra
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { RequestProtocolError } from '../../foundation/errors';
 import {
-  errorMessageOf,
   isCanceledError,
   TransferError,
   transferErrorCodeOf,
@@ -10,6 +9,7 @@ import {
   transferErrorStageOf,
 } from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
+import { failedWith, noFailure } from '../model/failures';
 import { PrioritySemaphore } from '../model/PrioritySemaphore';
 import type {
   NetworkPhaseGate,
@@ -251,7 +251,7 @@ export class UploadScheduler {
         stage: failedStage,
         errorCode: codeOf(error) ?? codeOf(Object(error).cause) ?? stageCodes[failedStage],
         errorReason: transferErrorReasonOf(error),
-        errorMessage: errorMessageOf(error),
+        ...failedWith(error, 'upload/failed'),
         failureDiag: collectFailureDiag(error),
       });
     } catch {
@@ -277,7 +277,7 @@ export class UploadScheduler {
       totalBytes,
       loadedBytes: 0,
       status: shownAs[status],
-      errorMessage: error === undefined ? null : errorMessageOf(error),
+      ...(error === undefined ? noFailure : failedWith(error, 'upload/failed')),
       errorCode: transferErrorCodeOf(error),
       errorReason: transferErrorReasonOf(error),
       createdAt: Date.now(),

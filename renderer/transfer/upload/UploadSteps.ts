@@ -1,23 +1,22 @@
 import { channels } from '../../../bridge/channels';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { ApiError } from '../../foundation/errors';
-import { translate } from '../../foundation/i18n/i18n';
+import { ApiError, NetworkOfflineError } from '../../foundation/errors';
 import { createLogger } from '../../foundation/log';
-import { failureText } from '../../foundation/network/failureText';
+import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
-import { contentChanged, describeTransferError } from '../model/describeError';
+import { contentChanged, describeUploadError } from '../model/describeError';
 import {
-  errorMessageOf,
   isCanceledError,
-  TransferError,
+  type TransferError,
   transferErrorCodeOf,
   transferErrorReasonOf,
   UploadError,
   uploadCanceled,
 } from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
+import { failedBy, failedUpload, failedWith, type Words } from '../model/failures';
 import type {
   IsCurrentStep,
   NetworkPhaseGate,
@@ -78,7 +77,7 @@ export class UploadSteps {
     const params = { ...content, target, videoInfo, instantResult: { instantSuccess: false } };
     const isEdit = this.isEdit(taskId);
     const canAsk = Boolean(content.fileSha) && instant.isPossible;
-    if (isEdit && !canAsk) throw failedUpload(translate('秒传检查失败'));
+    if (isEdit && !canAsk) throw failedUpload(failedBy('upload/check-failed'));
     // While an edit waits for its turn, somebody else may save the document: it asks only then.
     if (isEdit || !canAsk) return { instantSuccess: false, fileSize: content.fileSize, uploadParams: params };
     const prepared = await this.getGrant(input, params, check);
@@ -193,29 +192,20 @@ export class UploadSteps {
           transferErrorCodeOf(error) ??
           mapOsErrorToTransferCode(Object(error).code, 'upload') ??
           TransferErrorCode.SOURCE_READ_FAILED,
-        errorMessage: errorMessageOf(error) || translate('SHA 计算失败'),
+        ...failedWith(error, 'hash/failed'),
         failureDiag: collectFailureDiag(error),
       });
     });
     check();
     if (frame.status === 'failed') {
-      const {
-        errorCode = TransferErrorCode.SOURCE_READ_FAILED,
-        errorReason,
-        errorMessage,
-        failureDiag,
-      } = frame;
-      throw this.failSha(input, target, {
-        errorCode,
-        errorReason,
-        errorMessage: describeTransferError(undefined, errorMessage, translate('SHA 计算失败'), errorReason),
-        failureDiag,
-      });
+      const { errorCode = TransferErrorCode.SOURCE_READ_FAILED, errorReason, failureDiag } = frame;
+      const why = describeUploadError({ ...frame, errorCode: undefined }, 'hash/failed');
+      throw this.failSha(input, target, { errorCode, errorReason, ...why, failureDiag });
     }
     perf.record('upload', 'sha', performance.now() - startedAt);
     const { fileMark: markRead, ...content } = frame.sha!;
     if (expectedSourceSha && expectedSourceSha.toLowerCase() !== content.fileSha.toLowerCase())
-      throw failedUpload(translate('源文件已变更，请手动重试'));
+      throw failedUpload(failedBy('source/changed'));
     // A newer save of an edited file may have come meanwhile.
     const latest = contexts.get(taskId);
     if (content.fileSha && content.fileShaList.length && latest)
@@ -231,12 +221,12 @@ export class UploadSteps {
   private failSha(
     input: UploadTaskInput,
     target: UploadTarget,
-    about: Pick<UploadFailedEvent, 'errorCode' | 'errorReason' | 'errorMessage' | 'failureDiag'>,
+    about: Words & Pick<UploadFailedEvent, 'errorCode' | 'errorReason' | 'failureDiag'>,
   ): TransferError {
     this.needs.perf.count('upload', 'shaFail');
     this.report(input, target, input.fileSize ?? 0, { stage: 'sha', ...about });
-    const { errorMessage = '', errorCode, errorReason } = about;
-    return failedUpload(errorMessage, { errorCode, errorReason, stage: 'sha' });
+    const { errorCode, errorReason } = about;
+    return failedUpload(about, { errorCode, errorReason, stage: 'sha' });
   }
 
   private failInstantCheck(
@@ -265,15 +255,15 @@ export class UploadSteps {
   ): TransferError {
     const errorCode = error instanceof UploadError ? error.ret : transferErrorCodeOf(error);
     const errorReason = transferErrorReasonOf(error);
-    const errorMessage = errorMessageOf(error);
+    const told = failedWith(error, 'upload/failed');
     const failureDiag = collectFailureDiag(error);
-    this.report(input, target, fileSize, { stage, errorCode, errorReason, errorMessage, failureDiag });
+    this.report(input, target, fileSize, { stage, errorCode, errorReason, ...told, failureDiag });
     const { cause } = Object(error);
-    const message =
+    const why =
       cause instanceof ApiError
-        ? failureText(cause)
-        : describeTransferError(errorCode, errorMessage, translate('上传失败'));
-    return failedUpload(message, { errorCode, errorReason, stage, cause: error });
+        ? failedWith(isOfflineError(cause) ? new NetworkOfflineError() : cause, 'upload/failed')
+        : describeUploadError({ ...told, errorCode }, 'upload/failed');
+    return failedUpload(why, { errorCode, errorReason, stage, cause: error });
   }
 
   /** A grant lives for ten minutes until its first use. Answers nothing when there is no new one to be had. */
@@ -287,7 +277,7 @@ export class UploadSteps {
     try {
       const renewed = await this.ask(input, params, check);
       if (!renewed.instantSuccess && !renewed.uploadParams?.instantResult.uploadToken)
-        throw failedUpload(translate('秒传检查失败'));
+        throw failedUpload(failedBy('upload/check-failed'));
       return renewed;
     } catch (error) {
       if (isCanceledError(error) || transferErrorReasonOf(error)) throw error;
@@ -316,8 +306,3 @@ export class UploadSteps {
     });
   }
 }
-
-export const failedUpload = (
-  message: string,
-  about: { errorCode?: number; errorReason?: string; stage?: string; cause?: unknown } = {},
-) => new TransferError({ code: 'transfer/upload_failed', message, ...about });

@@ -1,5 +1,5 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { translate } from '../../foundation/i18n/i18n';
+import { failedBy } from '../model/failures';
 import type { UploadIntent } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
 import { transferActions } from '../transferSlice';
@@ -11,8 +11,8 @@ export function canRecoverUpload(
   row?: TransferTaskSnapshot,
 ): boolean {
   if (!wasSafeBox || safeToken) return true;
-  const errorMessage = translate('保险箱任务需重新验证密码');
-  if (row && (row.status !== 'failed' || row.errorMessage !== errorMessage))
-    core.dispatch(transferActions.taskUpserted({ ...row, status: 'failed', errorMessage }));
+  const locked = failedBy('upload/box-locked');
+  if (row && (row.status !== 'failed' || row.failure?.code !== locked.failure?.code))
+    core.dispatch(transferActions.taskUpserted({ ...row, ...locked, status: 'failed' }));
   return false;
 }

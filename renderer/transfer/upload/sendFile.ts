@@ -3,14 +3,14 @@ import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/tra
 import type { UploadInfo } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { replacedIsGone, replacedIsOther } from '../../../common/wire/harbelOrdiskClient';
-import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { followHostTask } from '../followHostTask';
 import { contentChanged, describeUploadError } from '../model/describeError';
-import { errorMessageOf, TransferError, transferErrorCodeOf, uploadCanceled } from '../model/errors';
+import { TransferError, transferErrorCodeOf, uploadCanceled } from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
+import { failedBy, failedUpload, failedWith, inError } from '../model/failures';
 import type { UploadFailedEvent, UploadParams, UploadTaskInput } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
 import { transferActions } from '../transferSlice';
@@ -39,8 +39,8 @@ export class GrantVoidError extends TransferError {
 
   constructor(frame: TransferTaskSnapshot) {
     const { errorCode } = frame;
-    const message = errorCode === grantExpired ? translate('上传凭证过期') : describe(frame);
-    super({ code: 'transfer/upload_token_expired', message, errorCode });
+    const why = errorCode === grantExpired ? failedBy('upload/grant-expired') : describe(frame);
+    super({ code: 'transfer/upload_token_expired', ...inError(why), errorCode });
   }
 }
 
@@ -100,7 +100,7 @@ class FileOnItsWay {
           name: displayName,
           // The host tells no size with the end of a canceled upload.
           totalBytes: frame.totalBytes || fileSize,
-          errorMessage: frame.status === 'failed' ? describe(frame) : frame.errorMessage,
+          ...(frame.status === 'failed' && describe(frame)),
         };
         core.show(shown);
         if (frame.status === 'completed')
@@ -108,7 +108,7 @@ class FileOnItsWay {
             this.tellCompleted(frame);
             resolve(frame);
           });
-        else if (frame.status === 'failed') task.end(() => reject(this.failed(shown)));
+        else if (frame.status === 'failed') task.end(() => reject(this.failed(frame)));
       };
       const task = followHostTask(core, taskId, take, () => {
         perf.count('upload', 'cancel');
@@ -145,15 +145,16 @@ class FileOnItsWay {
     reports.notifyUploadCompletedOnce({ ...this.identity, fileName: name, ...about });
   }
 
-  private failed({ errorCode, errorReason, errorMessage, failureDiag }: TransferTaskSnapshot): TransferError {
+  private failed(frame: TransferTaskSnapshot): TransferError {
     const { needs, uploadHost } = this;
+    const { errorCode, errorReason, failureDiag } = frame;
     needs.perf.count('upload', 'fail');
-    const message = errorMessage ?? translate('上传失败');
+    const why = describe(frame);
     const about = { stage: 'transfer', errorCode, errorReason };
     const diag = collectFailureDiag({ failureDiag }, { uploadHost });
-    this.tellFailed({ ...about, errorMessage: message, failureDiag: diag });
-    log.warn('[upload-fail]', this.input.displayName, errorCode, message);
-    return new TransferError({ code: 'transfer/upload_failed', message, ...about });
+    this.tellFailed({ ...about, ...why, failureDiag: diag });
+    log.warn('[upload-fail]', this.input.displayName, errorCode, why.errorMessage);
+    return failedUpload(why, about);
   }
 
   /** The engine hasn't even begun. */
@@ -165,13 +166,13 @@ class FileOnItsWay {
       transferErrorCodeOf(cause) ??
       mapOsErrorToTransferCode(Object(cause).code, 'upload') ??
       TransferErrorCode.ENGINE_START_FAILED;
-    const message = translate('上传发起失败');
-    const state = { status: 'failed', errorMessage: message, errorCode, ...place } as const;
+    const why = failedBy('upload/not-handed-over');
+    const state = { status: 'failed', ...why, errorCode, ...place } as const;
     core.dispatch(transferActions.taskUpserted(makeUploadSnapshot(taskId, displayName, state)));
     const about = { stage: 'start_ipc', errorCode };
     const failureDiag = collectFailureDiag(cause, { uploadHost: this.uploadHost });
-    this.tellFailed({ ...about, errorMessage: errorMessageOf(cause) || message, failureDiag });
-    return new TransferError({ code: 'transfer/upload_failed', message, cause, ...about });
+    this.tellFailed({ ...about, ...failedWith(cause, 'upload/not-handed-over'), failureDiag });
+    return failedUpload(why, { cause, ...about });
   }
 
   private tellFailed(about: Partial<UploadFailedEvent>): void {
@@ -186,8 +187,11 @@ class FileOnItsWay {
 }
 
 /** A local reason hides the code of the engine, which explains more. */
-const describe = ({ errorCode, errorMessage, errorReason, failureDiag }: TransferTaskSnapshot) =>
-  describeUploadError(failureDiag?.engineCode ?? errorCode, errorMessage, translate('上传失败'), errorReason);
+const describe = (frame: TransferTaskSnapshot) =>
+  describeUploadError(
+    { ...frame, errorCode: frame.failureDiag?.engineCode ?? frame.errorCode },
+    'upload/failed',
+  );
 
 function forgetSha({ contexts }: Needs, taskId: string): void {
   const context = contexts.get(taskId);
