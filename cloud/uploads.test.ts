@@ -7,6 +7,7 @@ import type { CloudClient } from './client/CloudClient';
 import { createFolder } from './client/createFolder';
 import { downloadFile } from './client/downloadFile';
 import { UploadClient, uploadFile } from './client/uploadFile';
+import type { NodeChange } from './store/NodeHistory';
 import { startTestCloud, type TestCloud } from './testCloud';
 
 let cloud: TestCloud;
@@ -75,6 +76,25 @@ test('the name decides where an uploaded file goes', async () => {
   ] as const) {
     await expect(ask(name, other, more), name).rejects.toMatchObject({ code });
   }
+});
+
+test('the control tells what has become of a file', async () => {
+  const { user, put } = await makeUser();
+  const history = async () => (await user.control('GET', 'history')) as NodeChange[];
+  await history();
+  const [first, second] = [1, 2].map(() => randomBytes(10));
+  const { file_id } = await put('a.txt', first!);
+  await put('a.txt', second!, true);
+  const file = { file_id, pdir_key: user.main };
+  await user.call(drive.DiskDirFileBatchDeleteEx, { dir_list: [], file_list: [file] });
+  await user.call(drive.DiskRecycleClear, {});
+  const changes = (await history()).filter(({ key }) => key === file_id);
+  expect(changes.map(({ sha, binned_with, is_gone }) => [sha, binned_with, is_gone])).toEqual([
+    [shaOf(first!), null, 0],
+    [shaOf(second!), null, 0],
+    [shaOf(second!), file_id, 0],
+    [shaOf(second!), file_id, 1],
+  ]);
 });
 
 test('a content that the account has is listed at once, that of another account is not', async () => {

@@ -70,6 +70,11 @@ export class GroupClient {
       owner: this.claim,
     });
 
+  async clear(): Promise<void> {
+    const { dir_list, file_list } = await this.list();
+    await this.remove(...dir_list.map(({ dir_key }) => dir_key), ...file_list.map(({ file_id }) => file_id));
+  }
+
   copyIn = (files: string[], dirs: string[] = []) =>
     this.user.call(commands.ShareDirDirFileCopyFromHarbel, {
       src_pdir_key: '',

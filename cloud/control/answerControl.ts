@@ -32,6 +32,7 @@ const operations: Record<string, Operation> = {
   },
   'GET log': ({ control }) => json(control.log.list()),
   'GET calls': ({ control }) => json(control.log.counts()),
+  'GET history': ({ store }) => json(store.history.list()),
   'GET outbox': ({ control }) => json(control.outbox),
   'PATCH accounts': patchAccount,
   'POST expire': ({ store }, body) => {

@@ -18,6 +18,7 @@ import { InboxTable } from './InboxTable';
 import { LeftContents } from './LeftContents';
 import { LibraryTable } from './LibraryTable';
 import { LinkTable } from './LinkTable';
+import { NodeHistory } from './NodeHistory';
 import { NodeTable } from './NodeTable';
 import { NoteGroupTable } from './NoteGroupTable';
 import { NoteTable } from './NoteTable';
@@ -44,6 +45,7 @@ export class Store {
   readonly config: ConfigTable;
   readonly links: LinkTable;
   readonly nodes: NodeTable;
+  readonly history: NodeHistory;
   readonly library: LibraryTable;
   readonly albums: AlbumTable;
   readonly pictures: PictureTable;
@@ -81,6 +83,7 @@ export class Store {
     this.config = new ConfigTable(this.db);
     this.links = new LinkTable(this.db, this.clock);
     this.nodes = new NodeTable(this.db);
+    this.history = new NodeHistory(this.db);
     this.library = new LibraryTable(this.db, this.clock);
     this.albums = new AlbumTable(this.db);
     this.pictures = new PictureTable(this.db);

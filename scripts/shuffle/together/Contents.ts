@@ -1,0 +1,58 @@
+import type { NodeChange } from '../../../cloud/store/NodeHistory';
+
+/** A text that a file of the cloud had for a while. */
+export interface Content extends Pick<NodeChange, 'key' | 'version'> {
+  text: string;
+  from: number;
+  /** Absent while it is there. */
+  until?: number;
+  /** What took its place; absent when the file was deleted for good. */
+  next?: string;
+  /** How the file was when it lost the text. */
+  last: NodeChange;
+}
+
+/** What the service has done, from the first text to the last. */
+export class Contents {
+  readonly all: Content[] = [];
+
+  constructor(private readonly changes: NodeChange[]) {
+    const present = new Map<string, Content>();
+    for (const change of changes) {
+      const { key, sha, version, time, is_gone } = change;
+      const before = present.get(key);
+      const isSame = !is_gone && before?.version === version && before.text === sha;
+      if (before && isSame) before.last = change;
+      if (before && !isSame) {
+        before.until = time;
+        if (!is_gone) before.next = sha!;
+        present.delete(key);
+      }
+      if (isSame || is_gone || !sha) continue;
+      const content = { key, version, text: sha, from: time, last: change };
+      present.set(key, content);
+      this.all.push(content);
+    }
+  }
+
+  present = (text: string) => this.all.filter(content => content.text === text && !content.until);
+
+  arrivalOf = (text: string) => this.all.find(content => content.text === text)?.from ?? Infinity;
+
+  /** Whether the file had this text in this place already at that time. */
+  wasThere({ key, version, last }: Content, at: number): boolean {
+    return this.changes.some(
+      change =>
+        change.key === key &&
+        change.version === version &&
+        change.time <= at &&
+        change.parent === last.parent &&
+        change.name === last.name,
+    );
+  }
+
+  /** How the file, or the folder with which it was deleted, was at that time. */
+  topAt({ last }: Content, at: number): NodeChange | undefined {
+    return this.changes.findLast(({ key, time }) => key === (last.binned_with ?? last.key) && time <= at);
+  }
+}

@@ -1,0 +1,440 @@
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import type { Frame } from 'playwright-core';
+import { besideName, type Client, dropFiles, rowOf, showFiles, until } from '../../../e2e/client';
+import { noteOpened } from '../../../e2e/editors';
+import { kill, type Machine } from '../../../e2e/machine';
+import { transferPage } from '../../../e2e/transferPage';
+import type { Dice } from '../Dice';
+import type { Removal, Wish } from './Wish';
+
+/** In milliseconds: nobody waits longer for the page. */
+const patience = 8000;
+/** What was dropped is noted so soon. */
+const taken = 2000;
+const emptyPlace = { x: 640, y: 600 };
+
+const sha1 = (text: string) => createHash('sha1').update(text).digest('hex');
+
+interface Surroundings {
+  machine: Machine;
+  account: number;
+  /** The name of the share group in which they work; without it, in the drive. */
+  group?: string;
+  dice: Dice;
+  /** By their hashes, a short name of each text that anybody has written. */
+  texts: Map<string, string>;
+  say(step: string): void;
+}
+
+/** Somebody at a machine of their own, who writes texts that nobody else does. */
+export class Person {
+  wishes: Wish[] = [];
+  removals: Removal[] = [];
+  page!: Frame;
+  private client!: Client;
+  private fileNames: string[] = [];
+  private folderNames: string[] = [];
+  private count = 0;
+  /** Where the path of what an editor gets is written down. */
+  private readonly opened: string;
+
+  constructor(
+    readonly name: string,
+    private readonly around: Surroundings,
+  ) {
+    this.opened = noteOpened(around.machine, 'text/plain');
+  }
+
+  async signIn(): Promise<void> {
+    const { machine, account } = this.around;
+    this.client = await machine.startClient();
+    this.takePage(await this.client.signIn(account));
+  }
+
+  /** Few names, so that everybody meets the others' files. */
+  beginRound(seed: number): void {
+    this.wishes = [];
+    this.removals = [];
+    this.fileNames = ['plan', 'list', 'diary', 'poem'].map(name => `${name} ${seed}.txt`);
+    this.folderNames = ['trip', 'work'].map(name => `${name} ${seed}`);
+  }
+
+  /** Does one thing, as people do. */
+  async act(): Promise<void> {
+    const { dice } = this.around;
+    const steps = [
+      ...Array(5).fill(this.upload),
+      ...Array(6).fill(this.save),
+      ...Array(4).fill(this.openDocument),
+      ...Array(3).fill(this.steerUploads),
+      ...[this.editPaused, this.editPaused, this.uploadAgain, this.rename, this.rename, this.remove],
+      ...(this.around.group ? [] : [this.move, this.restore, this.lockAway, this.emptyBin]),
+      ...[this.quit, this.kill],
+    ];
+    const step: () => Promise<void> = dice.pick(this.wishes.length ? steps : [this.upload]);
+    await this.tryTo(() => step.call(this));
+    await wait(dice.below(2500));
+  }
+
+  /** What gets in the way of one step is gone at the next. */
+  async tryTo(act: () => Promise<void>): Promise<void> {
+    try {
+      while (await this.answerQuestion());
+      await act();
+    } catch (error) {
+      this.say(
+        `  in vain: ${String((error as Error).message)
+          .split('\n', 2)
+          .join(' ')}`,
+      );
+      await this.tidyUp().catch(() => {});
+    }
+  }
+
+  /** A question about a taken name may come long after the drop. Says whether there was one. */
+  async answerQuestion(mayThink = true): Promise<boolean> {
+    const { dice } = this.around;
+    const question = this.page.getByRole('alertdialog').filter({ hasText: /已存在，|同名文件夹无法上传/ });
+    if (!(await question.isVisible())) return false;
+    const askedAt = Date.now();
+    const text = await question.innerText();
+    const name = /"(.+)"/.exec(text)![1]!;
+    if (mayThink) await wait(dice.pick([0, 0, 0, 4000, 12_000]));
+    const canReplace = text.includes('已存在');
+    const answer = canReplace ? dice.pick(['替换', '替换', '替换', '替换', '跳过', '取消']) : '跳过';
+    const isForAll = answer !== '取消' && !dice.below(3);
+    this.say(`answers ${answer} about ${name}${isForAll ? ' and all others' : ''}`);
+    const wishes = this.wishes.filter(
+      ({ isDocument, names }) => !isDocument && (isForAll || names[0] === name),
+    );
+    for (const wish of wishes)
+      if (answer === '替换') wish.asked.push(askedAt);
+      else wish.isLoose = true;
+    if (answer === '取消') for (const wish of this.wishes) if (!wish.isDocument) wish.isLoose = true;
+    if (isForAll) await question.getByText('应用到全部').click();
+    await question.getByRole('button', { name: answer === '替换' ? /^(替换|合并)$/ : answer }).click();
+    await wait(200);
+    return true;
+  }
+
+  async startUploads(): Promise<void> {
+    await this.showUploads();
+    for (const name of ['全部开始', '重试失败项']) {
+      await this.pressIfThere(name);
+      await wait(1000);
+    }
+  }
+
+  /** Of what hasn't come to its end, the names and what is told about them. */
+  async unfinished(): Promise<string[]> {
+    await this.showUploads();
+    await wait(200);
+    return this.page.evaluate(async () => {
+      const found = new Map<string, string>();
+      const list = document.querySelector('.list-body');
+      if (!list) return [];
+      for (let top = 0; top < list.scrollHeight; top += list.clientHeight / 2) {
+        list.scrollTop = top;
+        await new Promise(resolve => setTimeout(resolve, 50));
+        for (const row of document.querySelectorAll<HTMLElement>('.transfer-row'))
+          found.set(row.dataset.rowId!, row.textContent.replaceAll(/\s+/g, ' '));
+      }
+      return [...found.values()].filter(text => !text.endsWith('已完成'));
+    });
+  }
+
+  private say = (step: string) => this.around.say(`${this.name} ${step}`);
+
+  private async upload(): Promise<void> {
+    const { dice, machine } = this.around;
+    const folder = path.join(machine.folder, 'sources', String(++this.count));
+    const isFolder = !dice.below(3);
+    const names = this.fileNames.filter(() => !dice.below(3));
+    if (!names.length) names.push(dice.pick(this.fileNames));
+    const top = isFolder ? dice.pick(this.folderNames) : '';
+    mkdirSync(path.join(folder, top), { recursive: true });
+    const wishes = names.map(name =>
+      this.wishFor(path.join(folder, top, name), isFolder ? [top, name] : [name]),
+    );
+    for (const wish of wishes) this.write(wish, dice.pick([100, 100, 100_000, 1_500_000]));
+    this.say(`uploads ${wishes.map(wish => `${wish.names.join('/')} (${this.textOf(wish)})`).join(', ')}`);
+    await this.drop(isFolder ? [path.join(folder, top)] : wishes.map(({ file }) => file), wishes);
+  }
+
+  private async uploadAgain(): Promise<void> {
+    const old = this.wishes.filter(({ isDocument, names }) => !isDocument && names.length === 1);
+    if (!old.length) return;
+    const { names, file, texts } = this.around.dice.pick(old);
+    const wish = this.wishFor(file, names);
+    wish.texts = texts.slice(-1);
+    this.say(`uploads ${names.join('/')} (${this.textOf(wish)}) once more`);
+    await this.drop([file], [wish]);
+  }
+
+  private async drop(files: string[], wishes: Wish[]): Promise<void> {
+    await this.showFiles();
+    for (const wish of wishes) wish.writtenAt = Date.now();
+    this.wishes.push(...wishes);
+    await dropFiles(this.page, files, this.around.group ? emptyPlace : undefined);
+    await wait(1000);
+    while (await this.answerQuestion());
+  }
+
+  private async openDocument(): Promise<void> {
+    await this.showFiles();
+    const name = this.around.dice.pick(await this.namesOf(this.fileNames));
+    writeFileSync(this.opened, '');
+    await rowOf(this.page, name).dblclick(besideName);
+    await until(() => readFileSync(this.opened, 'utf8').trim(), patience);
+    this.noteDocument();
+  }
+
+  /** Also one that comes late. */
+  private noteDocument(): void {
+    const file = existsSync(this.opened) && readFileSync(this.opened, 'utf8').trim();
+    if (!file || !existsSync(file)) return;
+    writeFileSync(this.opened, '');
+    const text = sha1(readFileSync(file, 'utf8'));
+    let wish = this.wishes.find(other => other.file === file);
+    if (!wish) {
+      wish = { ...this.wishFor(file, [path.basename(file)]), isDocument: true };
+      this.wishes.push(wish);
+    }
+    wish.read.push({ at: Date.now(), text });
+    this.say(`reads ${path.basename(file)} (${this.around.texts.get(text) ?? text})`);
+  }
+
+  private async save(): Promise<void> {
+    this.noteDocument();
+    const documents = this.wishes.filter(({ isDocument, file }) => isDocument && existsSync(file));
+    if (!documents.length) return this.openDocument();
+    const wish = this.around.dice.pick(documents);
+    this.write(wish, 100);
+    this.say(`saves ${wish.names[0]} (${this.textOf(wish)})`);
+  }
+
+  private async editPaused(): Promise<void> {
+    const { dice } = this.around;
+    await this.showUploads();
+    if (!(await this.pressIfThere('全部暂停'))) return;
+    await wait(1000);
+    const rows = this.page.locator('.transfer-row', { hasText: '已暂停' });
+    const names = await rows.locator('.transfer-row__name').allTextContents();
+    const wishes = this.wishes.filter(
+      ({ isDocument, names: [name] }) => !isDocument && names.includes(name!),
+    );
+    // The name alone doesn't tell which of several it is.
+    const wish = wishes.at(-1);
+    if (wish && wishes.length === 1) {
+      this.write(wish, 1000);
+      this.say(`pauses all and edits ${wish.names.join('/')} (${this.textOf(wish)})`);
+    } else this.say('pauses all');
+    await wait(dice.below(10_000));
+    if (dice.below(3)) await this.pressIfThere('全部开始');
+  }
+
+  private async steerUploads(): Promise<void> {
+    const label = this.around.dice.pick(['全部暂停', '全部开始', '全部开始', '重试失败项', '重试任务']);
+    await this.showUploads();
+    if (label !== '重试任务') {
+      if (await this.pressIfThere(label)) this.say(`presses ${label}`);
+      return;
+    }
+    const button = this.page.getByRole('button', { name: label });
+    const row = this.page.locator('.transfer-row').filter({ has: button }).first();
+    if (!(await row.isVisible())) return;
+    const text = (await row.textContent())!;
+    const wishes = this.wishes.filter(({ names }) => names.some(name => text.includes(name)));
+    const isTold = /重试将|较新的上传/.test(text);
+    this.say(`presses ${label} of ${text}`);
+    if (isTold) for (const wish of wishes) wish.triedAgain.push(Date.now());
+    await row.getByRole('button', { name: label }).click();
+  }
+
+  private async rename(): Promise<void> {
+    await this.showFiles();
+    const { dice } = this.around;
+    const name = dice.pick(await this.namesOf(this.fileNames));
+    const next = dice.below(2) ? dice.pick(this.fileNames) : `${++this.count} ${name}`;
+    this.say(`renames ${name} to ${next}`);
+    for (const { names } of this.wishes) if (names.includes(name)) names.push(next);
+    await rowOf(this.page, name).click(besideName);
+    await this.press('F2');
+    await this.press('Control+a');
+    await this.keyboard.type(next);
+    await this.press('Enter');
+    await rowOf(this.page, next).waitFor();
+  }
+
+  private async move(): Promise<void> {
+    await this.showFiles();
+    const name = this.around.dice.pick(await this.namesOf(this.fileNames));
+    const folder = this.around.dice.pick(await this.namesOf(this.folderNames));
+    this.say(`moves ${name} into ${folder}`);
+    await rowOf(this.page, name).click(besideName);
+    await this.page.locator('.files-page').getByRole('button', { name: '更多', exact: true }).click();
+    await this.page.getByRole('menuitem', { name: '移动到' }).click();
+    const picker = this.page.getByRole('dialog');
+    await picker.getByRole('treeitem', { name: folder }).click();
+    await picker.getByRole('button', { name: '确认' }).click();
+    await rowOf(this.page, name).waitFor({ state: 'detached' });
+  }
+
+  private async remove(): Promise<void> {
+    await this.showFiles();
+    const name = this.around.dice.pick(await this.namesOf([...this.fileNames, ...this.folderNames]));
+    this.say(`deletes ${name}`);
+    await rowOf(this.page, name).click(besideName);
+    await this.press('Delete');
+    const question = this.page.getByRole('alertdialog');
+    await question.waitFor();
+    this.removals.push({ at: Date.now(), name });
+    await question.getByRole('button', { name: /^(删除|确定|确定移除)$/ }).click();
+    await rowOf(this.page, name).waitFor({ state: 'detached' });
+  }
+
+  private async restore(): Promise<void> {
+    await this.showBin();
+    const rows = this.page.locator('[data-row-id]:visible');
+    if (!(await rows.count())) return;
+    const row = rows.nth(this.around.dice.below(await rows.count()));
+    this.say(`restores ${await row.locator('[data-row-name]').textContent()}`);
+    await row.click(besideName);
+    await this.page.getByRole('button', { name: '还原', exact: true }).click();
+    await this.page.getByText('还原成功').waitFor();
+  }
+
+  private async emptyBin(): Promise<void> {
+    await this.showBin();
+    if (!(await this.page.locator('[data-row-id]:visible').count())) return;
+    await this.page.getByRole('button', { name: '清空全部', exact: true }).click();
+    const question = this.page.getByRole('alertdialog');
+    await question.waitFor();
+    this.removals.push({ at: Date.now() });
+    this.say('empties the bin');
+    await wait(this.around.dice.below(5000));
+    await question.getByRole('button', { name: '确定' }).click();
+    await this.page.getByText('已清空回收站').waitFor();
+  }
+
+  private async lockAway(): Promise<void> {
+    await this.showFiles();
+    const name = this.around.dice.pick(await this.namesOf([...this.fileNames, ...this.folderNames]));
+    this.say(`moves ${name} into the safe box`);
+    await rowOf(this.page, name).click({ button: 'right' });
+    await this.page.getByRole('menuitem', { name: '移入保险箱', exact: true }).click();
+    await this.page.getByRole('alertdialog').getByRole('button', { name: '确定' }).click();
+    await rowOf(this.page, name).waitFor({ state: 'detached' });
+  }
+
+  private async quit(): Promise<void> {
+    this.say('quits');
+    await this.client.quit();
+    await this.startAgain();
+  }
+
+  private async kill(): Promise<void> {
+    this.say('is killed');
+    for (const pid of this.around.machine.clientProcesses()) kill(pid);
+    for (const wish of this.wishes)
+      if (!wish.isDocument && wish.writtenAt > Date.now() - taken) wish.isLoose = true;
+    await this.client.program.ended;
+    await this.startAgain();
+  }
+
+  private async startAgain(): Promise<void> {
+    this.client = await this.around.machine.startClient();
+    this.takePage(await showFiles(await this.client.page('index')));
+  }
+
+  private takePage(page: Frame): void {
+    page.page().setDefaultTimeout(patience);
+    this.page = page;
+  }
+
+  private wishFor(file: string, names: string[]): Wish {
+    const now = Date.now();
+    return {
+      person: this.name,
+      from: now,
+      names,
+      file,
+      isDocument: false,
+      texts: [],
+      writtenAt: now,
+      asked: [],
+      triedAgain: [],
+      read: [],
+      isLoose: false,
+    };
+  }
+
+  /** A text that nobody has written before takes the place of all that the file holds. */
+  private write(wish: Wish, length: number): void {
+    const name = `${this.name}${++this.count}`;
+    const text = `${name} `.repeat(Math.ceil(length / (name.length + 1)));
+    this.around.texts.set(sha1(text), name);
+    wish.texts.push(sha1(text));
+    wish.writtenAt = Date.now();
+    writeFileSync(wish.file, text);
+  }
+
+  private textOf = ({ texts }: Wish) => this.around.texts.get(texts.at(-1)!)!;
+
+  private async showFiles(): Promise<void> {
+    const { group } = this.around;
+    if (group) {
+      await this.showPlace('/files/share-dir');
+      const row = rowOf(this.page, group).getByText(group, { exact: true });
+      const head = this.page.getByRole('navigation').getByText(group, { exact: true });
+      await row.or(head).first().waitFor();
+      if (await row.isVisible()) await row.click();
+      await head.waitFor();
+    } else await this.page.getByRole('button', { name: '文件', exact: true }).click();
+    await this.press('F5');
+    await wait(500);
+  }
+
+  private async showBin(): Promise<void> {
+    await this.showPlace('/files/recycle');
+    await this.press('F5');
+    await wait(1000);
+  }
+
+  private showPlace = (place: string) =>
+    this.page.evaluate(hash => {
+      location.hash = hash;
+    }, place);
+
+  private showUploads = () => transferPage(this.page).open('上传');
+
+  /** Those of the names that can be seen. */
+  private async namesOf(names: string[]): Promise<string[]> {
+    const there = await this.page.locator('[data-row-name]:visible').allTextContents();
+    const found = there.filter(name => names.some(each => name.endsWith(each)));
+    if (!found.length) throw new Error('nothing is there for it');
+    return found;
+  }
+
+  private async pressIfThere(name: string): Promise<boolean> {
+    const button = this.page.getByRole('button', { name, exact: true });
+    if (!(await button.isVisible()) || !(await button.isEnabled())) return false;
+    await button.click();
+    return true;
+  }
+
+  private async tidyUp(): Promise<void> {
+    if (await this.answerQuestion()) return;
+    await this.press('Escape');
+    await this.press('Escape');
+  }
+
+  private get keyboard() {
+    return this.page.page().keyboard;
+  }
+
+  private press = (key: string) => Promise.race([this.keyboard.press(key), wait(2000)]);
+}

@@ -1,0 +1,107 @@
+import type { Content, Contents } from './Contents';
+import type { Person } from './Person';
+import type { Removal, Wish } from './Wish';
+
+/** What a person is told of what isn't in the cloud. */
+export interface Told {
+  rows: string[];
+  /** The names of documents whose edits are kept on the machine. */
+  copies: string[];
+}
+
+/** The short names of all that were written, by their hashes. */
+type Texts = ReadonlyMap<string, string>;
+
+const timeOf = (time: number) => new Date(time).toTimeString().slice(0, 8);
+
+/** Texts that went from the cloud though nobody who did it can have seen them. */
+export function lossesIn(contents: Contents, people: Person[], texts: Texts): string[] {
+  const wishes = people.flatMap(person => person.wishes);
+  const removals = people.flatMap(person => person.removals);
+  return contents.all
+    .filter(
+      content =>
+        content.until &&
+        texts.has(content.text) &&
+        !contents.present(content.text).length &&
+        !isCopy(content, contents) &&
+        !(content.next
+          ? wishes.some(wish => mayReplace(wish, content, contents, wishes))
+          : removals.some(removal => mayDelete(removal, content, contents))),
+    )
+    .map(({ text, from, until, next, last }) => {
+      const how = next ? `replaced by ${texts.get(next)}` : 'deleted for good';
+      return `${texts.get(text)} is lost: in ${last.name} since ${timeOf(from)}, ${how} at ${timeOf(until!)}`;
+    });
+}
+
+/** Another file had the text already: its own end tells whether it is lost. */
+const isCopy = ({ text, key, from }: Content, contents: Contents) =>
+  contents.all.some(
+    other =>
+      other.text === text && other.key !== key && other.from <= from && (other.until ?? Infinity) > from,
+  );
+
+function mayReplace(wish: Wish, content: Content, contents: Contents, wishes: Wish[]): boolean {
+  const { texts, person, asked, triedAgain, read } = wish;
+  if (!texts.includes(content.next!)) return false;
+  const arrival = Math.min(...texts.map(contents.arrivalOf));
+  const isOwn = wishes.some(
+    other => other.person === person && other.from <= wish.from && other.texts.includes(content.text),
+  );
+  return (
+    isOwn ||
+    asked.some(at => at < arrival && contents.wasThere(content, at)) ||
+    triedAgain.some(at => contents.wasThere(content, at)) ||
+    read.some(({ at, text }) => text === content.text && content.from <= at)
+  );
+}
+
+function mayDelete({ at, name }: Removal, content: Content, contents: Contents): boolean {
+  const top = contents.topAt(content, at);
+  return at <= content.until! && top !== undefined && (name ? top.name === name : top.binned_with !== null);
+}
+
+/** What somebody wants to be there and isn't, and nothing says so. */
+export function missingIn(
+  contents: Contents,
+  { wishes }: Person,
+  { rows, copies }: Told,
+  known: Texts,
+): string[] {
+  return wishes
+    .filter(({ isLoose, texts, writtenAt, names }) => {
+      const text = texts.at(-1);
+      const hasCome = contents.all.some(
+        content => content.text === text && (content.until ?? Infinity) > writtenAt,
+      );
+      const isTold = names.some(
+        name =>
+          rows.some(row => row.includes(stemOf(name))) || copies.some(copy => copy.includes(stemOf(name))),
+      );
+      return text && !isLoose && !hasCome && !isTold;
+    })
+    .map(
+      ({ texts, names, writtenAt }) =>
+        `${known.get(texts.at(-1)!)} never came, of ${names.join('/')} at ${timeOf(writtenAt)}, and nothing says so`,
+    );
+}
+
+/** A file that was put beside another has a number. */
+const stemOf = (name: string) => name.replace(/\.txt$/, '').replace(/\(\d+\)$/, '');
+
+/** Texts that are there more often than anybody has wanted. */
+export function doublesIn(contents: Contents, people: Person[], texts: Texts): string[] {
+  const wishes = people.flatMap(person => person.wishes);
+  return [...texts]
+    .map(([text, name]) => ({
+      name,
+      files: contents.present(text),
+      wanted: wishes.filter(({ texts }) => texts.includes(text)).length,
+    }))
+    .filter(({ files, wanted }) => files.length > Math.max(1, wanted))
+    .map(
+      ({ name, files }) =>
+        `${name} is there ${files.length} times: ${files.map(({ last }) => last.name).join(', ')}`,
+    );
+}
