@@ -1,7 +1,7 @@
 import type { DiskItem } from '../../common/diskItem';
 import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
-import { action, useActions, useWithData } from '../foundation/network/useActions';
+import { action, methods, useActions, useWithData } from '../foundation/network/useActions';
 import { useAppSelector } from '../foundation/store/appState';
 import { showFeedbackToast, showProgressToast } from '../kit/message/feedbackToast';
 import type { DirPathEntry } from './records';
@@ -10,8 +10,7 @@ import {
   type DownloadItem,
   diskDownloadServiceToken,
 } from './services/DiskDownloadService';
-import { type DirSort, type DiskService, diskServiceToken } from './services/DiskService';
-import type { OpenDirOptions } from './services/OpenFolder';
+import { type DiskService, diskServiceToken } from './services/DiskService';
 
 /** Fewer items are done before anybody could read a number. */
 const countedFrom = 11;
@@ -45,28 +44,14 @@ const counted =
   };
 
 const diskActions = (disk: DiskService, downloads: DiskDownloadService) => ({
-  openDir: action(
-    (dirKey: string, options?: OpenDirOptions) => disk.openDir(dirKey, options),
-    withoutNetwork,
-  ),
-  refresh: action(() => disk.refreshCurrentDir()),
   invalidateDirCaches: (dirKeys: readonly string[]) => disk.invalidateDirCaches(dirKeys),
   patchCachedItem: (dirKey: string, itemKey: string, fields: Partial<DiskItem>) =>
     disk.patchCachedItem(dirKey, itemKey, fields),
   withNewNames: (path: readonly DirPathEntry[]) => disk.withNewNames(path),
-  setSort: action((sort: DirSort) => disk.setSort(sort)),
-  loadSubDirs: action(
-    (dirKey: string, onKnown?: (folders: DiskItem[]) => void) => disk.loadSubDirs(dirKey, onKnown),
-    withoutNetwork,
-  ),
-  queryDirContent: action((dirKey: string) => disk.queryDirContent(dirKey)),
-  getBreadcrumb: action((dirKey: string) => disk.getBreadcrumb(dirKey)),
-  loadDirBatch: action((parentKey: string) => disk.loadDirBatch(parentKey)),
 
-  createFolder: action((parentKey: string, dirName: string, grandParentKey?: string) =>
-    disk.createFolder(parentKey, dirName, grandParentKey),
-  ),
-  rename: action((item: DiskItem, newName: string) => disk.rename(item, newName)),
+  ...methods(disk, ['openDir', 'loadSubDirs'], withoutNetwork),
+  ...methods(disk, ['setSort', 'queryDirContent', 'getBreadcrumb', 'loadDirBatch', 'createFolder', 'rename']),
+  refresh: action(() => disk.refreshCurrentDir()),
   move: action((items: DiskItem[], srcParentKey: string, dstParentKey: string) =>
     disk.move(items, srcParentKey, dstParentKey, showMoved),
   ),

@@ -1,15 +1,13 @@
 import { useService } from '../foundation/container/useService';
-import { action, useActions } from '../foundation/network/useActions';
-import type { StarFile, StarQuery } from './StarApi';
+import { action, methods, useActions } from '../foundation/network/useActions';
+import type { StarFile } from './StarApi';
 import { type StarService, starServiceToken } from './StarService';
 
 /** What a screen can do with favourites. Each action is {state, run, runOrThrow}. */
 export const useStar = () => useActions(starActions, useService(starServiceToken));
 
 const starActions = (service: StarService) => ({
-  batchQuery: action((items: readonly StarQuery[], signal?: AbortSignal) =>
-    service.batchQuery(items, signal),
-  ),
+  ...methods(service, ['batchQuery']),
   setStarBatch: action(({ items, addStar }: { items: readonly StarFile[]; addStar: boolean }) =>
     service.setStarBatch(items, addStar),
   ),

@@ -1,5 +1,5 @@
 import { useService } from '../foundation/container/useService';
-import { action, useActions } from '../foundation/network/useActions';
+import { action, methods, useActions } from '../foundation/network/useActions';
 import { useAppSelector } from '../foundation/store/appState';
 import { type SearchService, searchServiceToken } from './SearchService';
 
@@ -24,8 +24,7 @@ const searchActions = (service: SearchService) => ({
     void service.searchNotes(keyword).catch(() => {});
     return service.search(keyword);
   }, shownInList),
-  loadMore: action(() => service.loadMore(), shownInList),
-  loadMoreNotes: action(() => service.loadMoreNotes(), shownInList),
+  ...methods(service, ['loadMore', 'loadMoreNotes'], shownInList),
   addHistory: (keyword: string) => service.addHistory(keyword),
   clearHistory: () => service.clearHistory(),
   removeItems: (keys: string[]) => service.removeItems(keys),

@@ -1,19 +1,14 @@
 import { useMemo } from 'react';
 import { shallowEqual } from 'react-redux';
 import type { DownloadStartInput } from '../../common/transferInputs';
-import type { TransferTaskSnapshot, TransferTaskStatus } from '../../common/transferTask';
+import type { TransferTaskSnapshot } from '../../common/transferTask';
 import { useService } from '../foundation/container/useService';
-import { action, useActions, useWithData } from '../foundation/network/useActions';
+import { action, methods, useActions, useWithData } from '../foundation/network/useActions';
 import { useAsyncAction } from '../foundation/network/useAsyncAction';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { useAppSelector } from '../foundation/store/appState';
-import type {
-  DownloadTaskInput,
-  InstantUploadRequest,
-  TransferDirection,
-  UploadIntent,
-} from './model/records';
+import type { DownloadTaskInput, UploadIntent } from './model/records';
 import {
   selectActiveTransferCount,
   selectCompletedUploads,
@@ -67,57 +62,46 @@ const transferActions = (
   shell: PlatformAdapter['shell'],
 ) => ({
   download: action((input: DownloadStartInput) => transfers.addDownload(input)),
-  scheduleDownload: action(async (inputs: DownloadTaskInput | DownloadTaskInput[]) =>
-    transfers.scheduleDownload(inputs),
-  ),
   uploadFiles: action((intent: UploadIntent) => transfers.addUpload(intent)),
   uploadChecked: action((intent: UploadIntent & { filePaths: string[] }) =>
     transfers.addCheckedUpload(intent),
   ),
-  checkInstantUpload: action((request: InstantUploadRequest) => instant.checkInstantUpload(request)),
-  checkInstantUploadBatch: action((requests: InstantUploadRequest[]) =>
-    instant.checkInstantUploadBatch(requests),
-  ),
+  ...methods(transfers, ['scheduleDownload']),
+  ...methods(instant, ['checkInstantUpload', 'checkInstantUploadBatch']),
 
   getUploadSnapshots: action(
     async (taskIds: readonly string[]) => transfers.getUploadSnapshotsByIds(taskIds),
     withoutNetwork,
   ),
-  cancelUpload: action((taskId: string) => transfers.cancelUpload(taskId), withoutNetwork),
-  pause: action(
-    (taskId: string, direction: TransferDirection) => transfers.pause(taskId, direction),
+  ...methods(
+    transfers,
+    [
+      'cancelUpload',
+      'pause',
+      'resume',
+      'cancel',
+      'removeTask',
+      'retryUpload',
+      'retryDownload',
+      'retryAllFailed',
+      'clearAllFailed',
+      'clearAllCompleted',
+      'startAll',
+      'pauseAll',
+      'cancelAll',
+      'stopOfflinePolling',
+    ],
     withoutNetwork,
   ),
-  resume: action(
-    (taskId: string, direction: TransferDirection) => transfers.resume(taskId, direction),
-    withoutNetwork,
-  ),
-  cancel: action((taskId: string) => transfers.cancel(taskId), withoutNetwork),
-  removeTask: action(
-    (taskId: string, direction: TransferDirection, seenAs: TransferTaskStatus) =>
-      transfers.removeTask(taskId, direction, seenAs),
-    withoutNetwork,
-  ),
-  retryUpload: action((taskId: string) => transfers.retryUpload(taskId), withoutNetwork),
-  retryDownload: action((taskId: string) => transfers.retryDownload(taskId), withoutNetwork),
 
-  retryAllFailed: action(
-    (direction?: TransferDirection) => transfers.retryAllFailed(direction),
-    withoutNetwork,
-  ),
-  clearAllFailed: action(async () => transfers.clearAllFailed(), withoutNetwork),
-  clearAllCompleted: action(async () => transfers.clearAllCompleted(), withoutNetwork),
-  startAll: action((direction?: TransferDirection) => transfers.startAll(direction), withoutNetwork),
-  pauseAll: action((direction?: TransferDirection) => transfers.pauseAll(direction), withoutNetwork),
-  cancelAll: action((direction?: TransferDirection) => transfers.cancelAll(direction), withoutNetwork),
-
-  parseOfflineTorrent: action((localPath: string) => transfers.parseOfflineTorrent(localPath)),
-  parseOfflineUrl: action((url: string) => transfers.parseOfflineUrl(url)),
   submitOfflineBt: action((submission: OfflineBtSubmission) => transfers.submitOfflineBtTask(submission)),
-  loadOfflineTasks: action(() => transfers.loadOfflineTasks()),
-  removeOfflineTask: action((taskId: string) => transfers.removeOfflineTask(taskId)),
-  startOfflinePolling: action(async () => transfers.startOfflinePolling()),
-  stopOfflinePolling: action(async () => transfers.stopOfflinePolling(), withoutNetwork),
+  ...methods(transfers, [
+    'parseOfflineTorrent',
+    'parseOfflineUrl',
+    'loadOfflineTasks',
+    'removeOfflineTask',
+    'startOfflinePolling',
+  ]),
 
   openLocalFile: action(async (path: string) => shell?.openPath(path), withoutNetwork),
   openInFolder: action(async (path: string) => shell?.showItemInFolder(path), withoutNetwork),

@@ -1,5 +1,5 @@
 import { useService } from '../../foundation/container/useService';
-import { action, useActions } from '../../foundation/network/useActions';
+import { methods, useActions } from '../../foundation/network/useActions';
 import { type AlbumService, albumServiceToken } from './AlbumService';
 
 /** What this machine holds of an album can be seen all the same. */
@@ -9,25 +9,25 @@ const withoutNetwork = { skipNetworkCheck: true };
 export const useAlbumActions = () => useActions(albumActions, useService(albumServiceToken));
 
 const albumActions = (service: AlbumService) => ({
-  loadGroups: action(service.loadGroups, withoutNetwork),
-  enterGroup: action(service.enterGroup, withoutNetwork),
   exitGroup: service.exitGroup,
   removePhotosLocal: service.removePhotosLocal,
   recheck: service.recheck,
-  loadMorePhotos: action(service.loadMorePhotos),
-  listAllPhotos: action(service.listAllPhotos),
-  openAllPhotos: action(service.openAllPhotos, withoutNetwork),
-  revalidateGroupPhotos: action(service.revalidateGroupPhotos),
-  loadMoreAllPhotos: action(service.loadMoreAllPhotos),
-  createGroup: action(service.createGroup),
-  renameGroup: action(service.renameGroup),
-  deleteGroup: action(service.deleteGroup),
-  setGroupCover: action(service.setGroupCover),
-  listGroupPhotosOnce: action(service.listGroupPhotosOnce),
-  listGroupPhotosPage: action(service.listGroupPhotosPage),
-  movePhotosToGroup: action(service.movePhotosToGroup),
-  refreshAllPhotos: action(service.refreshAllPhotos),
-  refreshGroups: action(service.refreshGroups),
-  refreshGroupPhotos: action(service.refreshGroupPhotos),
-  syncGroups: action(service.syncGroups),
+  ...methods(service, ['loadGroups', 'enterGroup', 'openAllPhotos'], withoutNetwork),
+  ...methods(service, [
+    'loadMorePhotos',
+    'listAllPhotos',
+    'revalidateGroupPhotos',
+    'loadMoreAllPhotos',
+    'createGroup',
+    'renameGroup',
+    'deleteGroup',
+    'setGroupCover',
+    'listGroupPhotosOnce',
+    'listGroupPhotosPage',
+    'movePhotosToGroup',
+    'refreshAllPhotos',
+    'refreshGroups',
+    'refreshGroupPhotos',
+    'syncGroups',
+  ]),
 });

@@ -1,6 +1,6 @@
 import { useService } from '../container/useService';
 import { md5Hex } from '../crypto';
-import { action, useActions, useWithData } from '../network/useActions';
+import { action, methods, useActions, useWithData } from '../network/useActions';
 import { type AppState, useAppSelector } from '../store/appState';
 import { type UserService, userServiceToken } from './UserService';
 
@@ -33,9 +33,8 @@ export function useUser() {
 }
 
 const userActions = (service: UserService) => ({
-  fetchUserInfo: action(service.fetchUserInfo),
   verifyPwd: action((password: string) => service.verifyPwd(md5Hex(password))),
-  cloudConfigGet: action((key: string) => service.cloudConfigGet(key)),
+  ...methods(service, ['fetchUserInfo', 'cloudConfigGet']),
   cloudConfigSet: action(({ key, value }: { key: string; value: string }) =>
     service.cloudConfigSet(key, value),
   ),

@@ -1,22 +1,24 @@
 import { expect, test, vi } from 'vitest';
-import { action, ScreenActions } from './useActions';
+import { makeActions, methods } from './useActions';
 
 test('a screen is drawn anew only for the states that it has read', async () => {
-  const work = async (name: string) => name;
-  const actions = new ScreenActions({ rename: action(work), move: action(work), plain: work });
+  class Service {
+    private readonly greeting = 'hello';
+    async rename(name: string) {
+      return `${this.greeting} ${name}`;
+    }
+    move = async (name: string) => name;
+  }
+  const service = new Service();
   const drawn = vi.fn();
-  actions.follow(drawn);
-  const first = actions.current();
-  expect(first.rename.state.status).toBe('idle');
-  expect(await first.move.run('a')).toBe('a');
-  expect([drawn.mock.calls.length, actions.current()]).toEqual([0, first]);
+  const actions = makeActions({ ...methods(service, ['rename', 'move']), plain: service.move }, drawn);
+  expect(actions.rename.state.status).toBe('idle');
+  expect(await actions.move.run('a')).toBe('a');
+  expect(drawn).not.toHaveBeenCalled();
 
-  const { rename, move } = first;
-  const running = rename.run('b');
-  expect([drawn.mock.calls.length, actions.current().rename.state.status]).toEqual([1, 'pending']);
-  await running;
-  const last = actions.current();
-  expect(last.rename.state.status).toBe('fulfilled');
-  expect([last.rename === rename, last.move === move, last.plain === work]).toEqual([false, true, true]);
-  expect(last.move.state.status).toBe('fulfilled');
+  const running = actions.rename.run('b');
+  expect([drawn.mock.calls.length, actions.rename.state.status]).toEqual([1, 'pending']);
+  expect(await running).toBe('hello b');
+  expect([drawn.mock.calls.length, actions.rename.state.status]).toEqual([2, 'fulfilled']);
+  expect([actions.move.state.status, actions.plain]).toEqual(['fulfilled', service.move]);
 });

@@ -1,5 +1,5 @@
 import { useService } from '../../foundation/container/useService';
-import { action, useActions } from '../../foundation/network/useActions';
+import { action, methods, useActions } from '../../foundation/network/useActions';
 import type { NoteChanges } from '../records';
 import { type NoteService, noteServiceToken } from './NoteService';
 
@@ -15,18 +15,18 @@ export const useNotes = () => useActions(noteActions, useService(noteServiceToke
 
 const noteActions = (service: NoteService) => ({
   loadNotes: action(() => service.lists.load(), shownInList),
-  loadMore: action(() => service.lists.loadMore(), shownInList),
-  switchGroup: action((groupId: number) => service.lists.switchGroup(groupId), shownInList),
-  loadDetail: action((noteId: string) => service.lists.loadDetail(noteId)),
+  ...methods(service.lists, ['loadMore', 'switchGroup'], shownInList),
+  ...methods(service.lists, ['loadDetail']),
   loadNotePreview: action((noteId: string) => service.loadNoteDetailForPreview(noteId)),
-  createNote: action(async (kind: 'markdown' | 'richtext') => service.createNote(kind)),
-  saveNote: action((noteId: string) => service.saveNote(noteId)),
-  deleteNote: action((noteId: string) => service.deleteNote(noteId)),
-  restoreNote: action((noteId: string) => service.restoreNote(noteId)),
-  permanentDeleteNote: action((noteId: string) => service.permanentDeleteNote(noteId)),
-  moveNoteToGroup: action((noteId: string, groupId: number) => service.moveNoteToGroup(noteId, groupId)),
-  /** Answers what the share dialog shall make a link to. */
-  shareNote: action((noteId: string) => service.shareNote(noteId)),
+  ...methods(service, [
+    'createNote',
+    'saveNote',
+    'deleteNote',
+    'restoreNote',
+    'permanentDeleteNote',
+    'moveNoteToGroup',
+    'shareNote',
+  ]),
   loadGroups: action(() => service.groups.load()),
   addGroup: action((name: string) => service.groups.add(name)),
   renameGroup: action((groupId: number, name: string) => service.groups.rename(groupId, name)),

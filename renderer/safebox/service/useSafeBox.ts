@@ -1,6 +1,6 @@
 import { useService } from '../../foundation/container/useService';
 import { translate } from '../../foundation/i18n/i18n';
-import { action, useActions } from '../../foundation/network/useActions';
+import { action, methods, useActions } from '../../foundation/network/useActions';
 import { showFeedbackToast } from '../../kit/message/feedbackToast';
 import type { NamedItem, SafeBoxPlace } from '../api/SafeBoxApi';
 import type { OnProgress } from './SafeBoxChanges';
@@ -23,35 +23,27 @@ export const useSafeBox = () => useActions(boxActions, useService(safeBoxService
 
 const boxActions = (service: SafeBoxService) => ({
   checkStatus: action(service.status.check),
-  setUp: action(service.setUp),
-  unlock: action(service.unlock),
+  ...methods(service, ['setUp', 'unlock']),
   /** Works without a network, too. */
-  lock: action(service.lock, { skipNetworkCheck: true }),
+  ...methods(service, ['lock'], { skipNetworkCheck: true }),
 
   loadDir: action(service.folder.load),
-  loadMore: action(service.folder.loadMore),
-  listSubDirs: action(service.folder.listSubDirs),
-  createDir: action(service.changes.createDir),
+  ...methods(service.folder, ['loadMore', 'listSubDirs']),
+  ...methods(service.changes, ['createDir', 'moveIn', 'moveOut', 'rename']),
 
-  getLink: action(service.files.getLink),
+  ...methods(service.files, ['getLink']),
   /** In an application of this machine, which gets a copy that lives as long as the box is open. */
   openFile: action(service.files.open),
 
-  moveIn: action(service.changes.moveIn),
-  moveOut: action(service.changes.moveOut),
   moveWithin: action((items: readonly NamedItem[], to: SafeBoxPlace) =>
     service.changes.moveWithin(items, to, showMoved),
   ),
-  rename: action(service.changes.rename),
   remove: action((items: readonly NamedItem[]) => service.changes.remove(items, showDeleted)),
 
   verifyPassword: action(service.passwords.verify),
   modifyPassword: action(service.passwords.modify),
   resetPassword: action(service.passwords.reset),
   loadQuestions: action(service.passwords.getQuestions),
-  verifyAnswers: action(service.passwords.verifyAnswers),
-  sendCode: action(service.passwords.sendCode),
-  checkCode: action(service.passwords.checkCode),
+  ...methods(service.passwords, ['verifyAnswers', 'sendCode', 'checkCode', 'setStrategy']),
   loadStrategy: action(service.passwords.getStrategy),
-  setStrategy: action(service.passwords.setStrategy),
 });

@@ -1,8 +1,7 @@
 import { useService } from '../../foundation/container/useService';
-import { action, useActions } from '../../foundation/network/useActions';
+import { action, methods, useActions } from '../../foundation/network/useActions';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { usePlatform } from '../../foundation/platform/usePlatform';
-import type { InboxFolder } from './InboxApi';
 import { type InboxService, inboxServiceToken } from './InboxService';
 
 /** What a screen can do with links that collect files. Each action is {state, run, runOrThrow}. */
@@ -10,10 +9,6 @@ export const useInbox = () =>
   useActions(inboxActions, useService(inboxServiceToken), usePlatform().clipboard);
 
 const inboxActions = (service: InboxService, clipboard: PlatformAdapter['clipboard']) => ({
-  createInbox: action((folder: InboxFolder) => service.createInbox(folder)),
-  setExpiredTime: action((inboxKey: string, expiredTime: number) =>
-    service.setExpiredTime(inboxKey, expiredTime),
-  ),
-  stopInbox: action((inboxKey: string) => service.stopInbox(inboxKey)),
+  ...methods(service, ['createInbox', 'setExpiredTime', 'stopInbox']),
   copyLink: action(clipboard.writeText, { skipNetworkCheck: true }),
 });

@@ -1,5 +1,5 @@
 import { useService } from '../../foundation/container/useService';
-import { action, useActions } from '../../foundation/network/useActions';
+import { action, methods, useActions } from '../../foundation/network/useActions';
 import { type ShareService, shareServiceToken } from '../links/ShareService';
 import type { ShareDirGroup } from '../records';
 import { type ShareDirService, shareDirServiceToken } from './ShareDirService';
@@ -15,23 +15,31 @@ export const useShareDir = () =>
   useActions(groupActions, useService(shareDirServiceToken), useService(shareServiceToken));
 
 const groupActions = (service: ShareDirService, links: ShareService) => ({
-  loadShareDirs: action(service.loadShareDirs, shownInList),
-  forceRefreshShareDirs: action(service.forceRefreshShareDirs, shownInList),
-  findShareDir: action(service.findShareDir, shownInList),
-  createShareDir: action(service.createShareDir),
-  dissolveShareDir: action(service.dissolveShareDir),
-  inviteShareDir: action(invitationBy(links)),
-  openShareDir: action(service.openShareDir, shownInList),
-  openSubDir: action(service.openSubDir, shownInList),
-  jumpToPathIndex: action(service.jumpToPathIndex, shownInList),
   exitDetail: service.exitDetail,
-  refreshDetail: action(service.refreshDetail, shownInList),
   listHarbelDir: service.listHarbelDir,
-  importToOpenDir: action(service.importToOpenDir),
-  copyDiskItemsToShareDir: action(service.copyDiskItemsToShareDir),
-  renameFile: action(service.renameFile),
-  deleteFiles: action(service.deleteFiles),
-  saveToCloud: action(service.saveToCloud),
+  inviteShareDir: action(invitationBy(links)),
+  ...methods(
+    service,
+    [
+      'loadShareDirs',
+      'forceRefreshShareDirs',
+      'findShareDir',
+      'openShareDir',
+      'openSubDir',
+      'jumpToPathIndex',
+      'refreshDetail',
+    ],
+    shownInList,
+  ),
+  ...methods(service, [
+    'createShareDir',
+    'dissolveShareDir',
+    'importToOpenDir',
+    'copyDiskItemsToShareDir',
+    'renameFile',
+    'deleteFiles',
+    'saveToCloud',
+  ]),
 });
 
 /** An invitation is a link to the group's folder: whoever opens it can join. */

@@ -1,7 +1,6 @@
 import { useService } from '../../foundation/container/useService';
-import { action, useActions } from '../../foundation/network/useActions';
+import { action, methods, useActions } from '../../foundation/network/useActions';
 import { beaconShareManage } from '../../telemetry/usageBeacon';
-import type { ShareCreateInput } from '../records';
 import { type ShareService, shareServiceToken } from './ShareService';
 
 /** The list shows what failed, also that there is no network. */
@@ -17,10 +16,9 @@ async function managed(what: 'cancel' | 'password', change: Promise<true>): Prom
 }
 
 const shareActions = (service: ShareService) => ({
-  loadShares: action(() => service.loadShares(), shownInList),
-  loadMore: action(() => service.loadMore(), shownInList),
+  ...methods(service, ['loadShares', 'loadMore'], shownInList),
+  ...methods(service, ['createShare', 'copyLink', 'openExternal']),
   refresh: action(() => service.invalidateAndReload(), shownInList),
-  createShare: action((input: ShareCreateInput) => service.createShare(input)),
   cancelShares: action((shareKeys: readonly string[]) => managed('cancel', service.cancelShares(shareKeys))),
   createSharePassword: action(({ shareKey, pwd }: { shareKey: string; pwd: string }) =>
     managed('password', service.createSharePassword(shareKey, pwd)),
@@ -31,6 +29,4 @@ const shareActions = (service: ShareService) => ({
   cancelSharePassword: action((shareKey: string) =>
     managed('password', service.cancelSharePassword(shareKey)),
   ),
-  copyLink: action((text: string) => service.copyLink(text)),
-  openExternal: action((address: string) => service.openExternal(address)),
 });
