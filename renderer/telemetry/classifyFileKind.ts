@@ -15,7 +15,7 @@ const kindOf = new Map(
   ),
 );
 
-/** What statistics call a file, by its name alone. */
+/** What statistics call a file, by its name alone. They know other kinds than the screens do. */
 export function classifyFileKind(name: string): FileKind {
   if (name.endsWith('/')) return 'folder';
   const dot = name.lastIndexOf('.');

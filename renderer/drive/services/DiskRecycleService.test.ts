@@ -116,6 +116,12 @@ test('clearing the bin takes all that it held at the question, and nothing that 
   expect(list().items).toHaveLength(1);
 });
 
+test('all are listed for whoever selects them while the next page is on its way', async () => {
+  const { bin } = await pageWithFullBin(250);
+  void bin.loadMoreRecycleList();
+  expect(await bin.loadAllRecycleList()).toHaveLength(250);
+});
+
 test('a list that begins anew while a later page is on its way goes on without a gap', async () => {
   const { drive, bin, list } = await pageWithFullBin(350);
   await bin.loadMoreRecycleList();

@@ -42,6 +42,8 @@ export class DiskRecycleService {
   private readonly parentKeys = new Map<string, string>();
   /** Raised by each change and refresh: pages asked for before would bring back what is gone, or skip what is left. */
   private changes = 0;
+  /** On its way. */
+  private nextPage?: Promise<RecycleItem[]>;
   /** Screens that show the list. */
   private followers = 0;
 
@@ -79,25 +81,12 @@ export class DiskRecycleService {
     await this.loadFirstPage().catch(() => {});
   }
 
-  async loadMoreRecycleList(): Promise<RecycleItem[]> {
-    const { initialized, finished, loading, nextOffset } = this.list();
-    if (!initialized) {
-      log.warn('[DiskRecycleService] loadMore called before loadRecycleList; ignored');
-      return [];
-    }
-    if (finished || loading) return [];
-    this.needs.store.dispatch(diskRecycleActions.listStarted());
-    return this.orReject(async () => {
-      const { changes } = this;
-      const { items, hasMore } = await this.fetchPage(nextOffset);
-      if (changes !== this.changes) return this.loadFirstPage();
-      // The list has begun anew meanwhile, and goes on elsewhere.
-      if (nextOffset !== this.list().nextOffset) return [];
-      const page = { items, nextOffset: nextOffset + items.length, finished: !hasMore };
-      this.needs.store.dispatch(diskRecycleActions.listFulfilledMore(page));
-      this.cache.set(listKey, this.list().items, { finished: !hasMore });
-      return items;
+  /** Whoever wants the whole list waits for the page that its end on the screen has asked for. */
+  loadMoreRecycleList(): Promise<RecycleItem[]> {
+    this.nextPage ??= this.loadNextPage().finally(() => {
+      this.nextPage = undefined;
     });
+    return this.nextPage;
   }
 
   async loadAllRecycleList(): Promise<RecycleItem[]> {
@@ -224,6 +213,27 @@ export class DiskRecycleService {
       sortField,
       sortReverse: reverseOrder,
       getAbstractUrl: true,
+    });
+  }
+
+  private async loadNextPage(): Promise<RecycleItem[]> {
+    const { initialized, finished, loading, nextOffset } = this.list();
+    if (!initialized) {
+      log.warn('[DiskRecycleService] loadMore called before loadRecycleList; ignored');
+      return [];
+    }
+    if (finished || loading) return [];
+    this.needs.store.dispatch(diskRecycleActions.listStarted());
+    return this.orReject(async () => {
+      const { changes } = this;
+      const { items, hasMore } = await this.fetchPage(nextOffset);
+      if (changes !== this.changes) return this.loadFirstPage();
+      // The list has begun anew meanwhile, and goes on elsewhere.
+      if (nextOffset !== this.list().nextOffset) return [];
+      const page = { items, nextOffset: nextOffset + items.length, finished: !hasMore };
+      this.needs.store.dispatch(diskRecycleActions.listFulfilledMore(page));
+      this.cache.set(listKey, this.list().items, { finished: !hasMore });
+      return items;
     });
   }
 
