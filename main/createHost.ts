@@ -85,7 +85,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
   };
 
   const network = createNetwork(shared);
-  const { webRequests } = network;
+  const { webRequests, collectorPost } = network;
   const hashThreads = new HashThreads();
   const editStorage = new EditStorage(userData, hashThreads);
   const transfers = createTransfers({
@@ -119,7 +119,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     downloadStartQueue,
     engines,
     recovery,
-    webRequests,
+    collectorPost,
   });
   const updates = createUpdates({
     ...shared,

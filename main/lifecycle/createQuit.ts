@@ -1,7 +1,7 @@
 import type { Language } from '../../common/settings';
 import type { Shell } from '../../shell/types';
 import type { SpeedTests } from '../netdiag/speed/SpeedTests';
-import type { WebRequestProxy } from '../network/WebRequestProxy';
+import type { CollectorPost } from '../network/CollectorPost';
 import type { AppStorage } from '../storage/AppStorage';
 import type { DownloadStartQueue } from '../transfer/DownloadStartQueue';
 import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
@@ -20,13 +20,13 @@ interface QuitNeeds {
   downloadStartQueue: DownloadStartQueue;
   engines: TransferSdkManager;
   recovery: TransferRecoveryCoordinator;
-  webRequests: WebRequestProxy;
+  collectorPost: CollectorPost;
   language(): Language;
 }
 
 /** Joins the ways out of the client, with what has to end in order first. */
 export function createQuit(needs: QuitNeeds) {
-  const { shell, speedTests, downloadStartQueue, engines, recovery, webRequests } = needs;
+  const { shell, speedTests, downloadStartQueue, engines, recovery, collectorPost } = needs;
   const quit = new GracefulQuit(shell.app, {
     isBusy: () => speedTests.isRunning,
     begin() {
@@ -39,7 +39,7 @@ export function createQuit(needs: QuitNeeds) {
       const [isConfirmed] = await Promise.all([
         engines.shutdownTransferSdk(),
         speedTests.stopAll(),
-        settledWithin(webRequests.reportsSent(), longestReportMs),
+        settledWithin(collectorPost.reportsSent(), longestReportMs),
       ]);
       return isConfirmed;
     },

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { makeConfig } from '../../common/config';
 import type { Cookie, SessionRequest, ShellSession } from '../../shell/types';
 import { logSink } from '../log/logger';
+import { CollectorPost } from './CollectorPost';
 import { beginningOf, redactText, summariseBodyForLog } from './redactForLog';
 import { WebRequestProxy } from './WebRequestProxy';
 
@@ -32,7 +33,8 @@ function proxy(answer: { type?: string; text: string } = { text: '{}' }) {
   return {
     sent,
     cookies,
-    requests: new WebRequestProxy({ session, config, loadCredential, isDevelopment: false }),
+    requests: new WebRequestProxy({ session, config, loadCredential }),
+    collectorPost: new CollectorPost({ session, config }),
   };
 }
 
@@ -66,11 +68,11 @@ test.each([
 });
 
 test('counts of use and reports go to their collectors alone, without cookies', () => {
-  const { sent, requests } = proxy();
+  const { sent, collectorPost } = proxy();
   const wanted = `http://${config.beaconHost}:8640/kv?uin=7`;
-  for (const url of [wanted, 'http://www.harbel.test/kv', 'no address']) requests.sendBeacon(url);
+  for (const url of [wanted, 'http://www.harbel.test/kv', 'no address']) collectorPost.sendBeacon(url);
   const reports = [`${config.telemetryAddress}?productId=1`, 'http://pages.test/report?productId=1'];
-  for (const url of [...reports, 'http://www.harbel.test/collect']) requests.sendReport(url, 'body');
+  for (const url of [...reports, 'http://www.harbel.test/collect']) collectorPost.sendReport(url, 'body');
   expect(sent).toMatchObject([
     { url: wanted, method: 'POST', cookie: null },
     ...reports.map(url => ({ url, body: 'body', cookie: null })),

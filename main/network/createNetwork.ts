@@ -3,8 +3,8 @@ import type { Config } from '../../common/config';
 import type { Shell } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
 import type { BridgeRegistry } from '../bridge/registry';
-import { isDevelopment } from '../log/development';
 import { createMainLogger } from '../log/logger';
+import { CollectorPost } from './CollectorPost';
 import { registerCookieHandlers } from './cookieHandlers';
 import { isServiceOnline } from './isServiceOnline';
 import { registerNetworkHandlers } from './networkHandlers';
@@ -30,8 +30,8 @@ export function createNetwork({ shell, registry, config, credentials, userData }
     session,
     config,
     loadCredential: () => credentials.loadCredential(),
-    isDevelopment,
   });
+  const collectorPost = new CollectorPost({ session, config });
   const pictureCaching = new PictureCaching({
     store: new PictureStore(path.join(userData, 'pictures')),
     config,
@@ -39,6 +39,7 @@ export function createNetwork({ shell, registry, config, credentials, userData }
   const isOnline = () => isServiceOnline(system, config.siteAddress);
   return {
     webRequests,
+    collectorPost,
     pictureCaching,
     isOnline,
     sessionProxy: new SessionProxy(session),
@@ -47,7 +48,7 @@ export function createNetwork({ shell, registry, config, credentials, userData }
       session.clearCookies().catch(error => log.error("the account's cookies are still there:", error));
     },
     serve(): void {
-      registerNetworkHandlers({ shell, registry, webRequests, pictureCaching, isOnline });
+      registerNetworkHandlers({ shell, registry, webRequests, collectorPost, pictureCaching, isOnline });
       registerCookieHandlers({ shell, registry });
     },
   };

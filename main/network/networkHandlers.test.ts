@@ -3,6 +3,7 @@ import { channels } from '../../bridge/channels';
 import { Signal } from '../../shell/signal';
 import type { Shell, ShellPage } from '../../shell/types';
 import { BridgeRegistry } from '../bridge/registry';
+import type { CollectorPost } from './CollectorPost';
 import { registerNetworkHandlers } from './networkHandlers';
 import type { PictureCaching } from './PictureCaching';
 import type { WebRequestProxy } from './WebRequestProxy';
@@ -20,6 +21,7 @@ test('each page hears once when the service goes out of reach and when it is bac
     shell,
     registry,
     webRequests: {} as WebRequestProxy,
+    collectorPost: {} as CollectorPost,
     pictureCaching: {} as PictureCaching,
     isOnline: () => online,
   });

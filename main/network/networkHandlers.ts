@@ -5,6 +5,7 @@ import { record, text, texts } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
 import { createMainLogger } from '../log/logger';
+import type { CollectorPost } from './CollectorPost';
 import type { PictureCaching } from './PictureCaching';
 import type { WebRequestProxy } from './WebRequestProxy';
 
@@ -17,6 +18,7 @@ interface NetworkHandlerNeeds {
   shell: Shell;
   registry: BridgeRegistry;
   webRequests: WebRequestProxy;
+  collectorPost: CollectorPost;
   pictureCaching: PictureCaching;
   isOnline(): boolean;
 }
@@ -26,6 +28,7 @@ export function registerNetworkHandlers({
   shell,
   registry,
   webRequests,
+  collectorPost,
   pictureCaching,
   isOnline,
 }: NetworkHandlerNeeds): void {
@@ -42,11 +45,11 @@ export function registerNetworkHandlers({
     return webRequests.request(request);
   });
   registry.listen(channels.network.sendBeacons, (_page, addresses) => {
-    for (const address of texts(addresses)) webRequests.sendBeacon(address);
+    for (const address of texts(addresses)) collectorPost.sendBeacon(address);
   });
   registry.listen(channels.network.sendReport, (_page, report) => {
     const { address, body } = record(report);
-    webRequests.sendReport(text(address), text(body));
+    collectorPost.sendReport(text(address), text(body));
   });
   registry.listen(channels.network.forgetPictures, () => {
     pictureCaching.forgetAll(shell.session).catch(error => log.warn('pictures are still kept:', error));
