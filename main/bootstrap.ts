@@ -23,12 +23,29 @@ import type { StartupWindow } from './windows/createStartupWindow';
 
 const log = createMainLogger('main');
 
-/** Brings the client from an empty process to its first window. Each step counts on those before it. */
+/** A quit has come before the first window. */
+class StartGivenUp extends Error {}
+
+/** Brings the client from an empty process to its first window, unless somebody quits before. */
 export async function bootstrap(host: Host): Promise<void> {
+  try {
+    await start(host);
+  } catch (error) {
+    if (!(error instanceof StartGivenUp)) throw error;
+  }
+}
+
+/** Each step counts on those before it. */
+async function start(host: Host): Promise<void> {
   const { shell, registry, trace, credentials, settings, upgradeService, monitorStart } = host;
   const { app } = shell;
-  /** Set by a quit; then no window may open any more. */
   let quitBegun = false;
+  /** After a quit no window may open any more: the start ends with the step under way. */
+  const step = async <Answer>(work: Answer | Promise<Answer>): Promise<Answer> => {
+    const answer = await work;
+    if (quitBegun) throw new StartGivenUp();
+    return answer;
+  };
   /** The version guard has let the start go on. */
   let mainWindowAllowed = false;
   /** Another window has taken the place of the start-up window; until then, closing it quits. */
@@ -94,14 +111,11 @@ export async function bootstrap(host: Host): Promise<void> {
   host.deepLinks.registerDeepLinks();
 
   await credentialPreloaded;
-  const credentialAtStart = await trace.timeStartupStep('credential-restored', () =>
-    credentials.loadCredential(),
+  const credentialAtStart = await step(
+    trace.timeStartupStep('credential-restored', () => credentials.loadCredential()),
   );
-  if (quitBegun) return;
   host.giveBrowserCookies();
-
-  await trace.timeStartupStep('session-proxy-ready', () => applyProxy(host));
-  if (quitBegun) return;
+  await step(trace.timeStartupStep('session-proxy-ready', () => applyProxy(host)));
 
   const captureCrashes = () =>
     trace.timeStartupStep('crash-capture-ready', () => startCrashCapture(path.join(host.userData, 'crash')));
@@ -113,15 +127,13 @@ export async function bootstrap(host: Host): Promise<void> {
   const patience = setInterval(() => {
     if (mandatoryUpdate && !quitBegun && !shell.windows.all().length) startupWindow = openStartupWindow();
   }, 1000);
-  const mayStart = await upgradeService.initUpgradeService().finally(() => clearInterval(patience));
-  if (!mayStart || quitBegun) return;
+  const mayStart = await step(upgradeService.initUpgradeService().finally(() => clearInterval(patience)));
+  if (!mayStart) return;
   if (mandatoryUpdate && credentialAtStart) startupWindow ??= openStartupWindow();
 
   const guard = startVersionGuard(host);
-  await Promise.race([guard.policyRequestStarted, guard.outcome]);
-  if (quitBegun) return;
-  if (startupWindow) await settledWithin(Promise.race([startupWindow.shown, guard.outcome]), 500);
-  if (quitBegun) return;
+  await step(Promise.race([guard.policyRequestStarted, guard.outcome]));
+  if (startupWindow) await step(settledWithin(Promise.race([startupWindow.shown, guard.outcome]), 500));
 
   if (!mandatoryUpdate) await captureCrashes();
   const machine = legacyMachine(host);
@@ -136,16 +148,14 @@ export async function bootstrap(host: Host): Promise<void> {
   host.notificationPopup.init();
   host.serveBridge();
 
-  const outcome = await guard.outcome;
-  if (quitBegun) return;
-  if (!(await mayGoOn(host, outcome)) || quitBegun) return;
+  const outcome = await step(guard.outcome);
+  if (!(await step(mayGoOn(host, outcome)))) return;
   mainWindowAllowed = true;
   trace.markStartup('version-guard-allowed');
 
   const isSignedIn = Boolean(credentials.loadCredential());
   // A credential that was kept may have turned out to be of no use.
-  if (!isSignedIn) await startupWindow?.shown;
-  if (quitBegun) return;
+  if (!isSignedIn) await step(startupWindow?.shown);
   let firstPage: ShellPage;
   if (isSignedIn) {
     startupIsOver = true;
