@@ -1,11 +1,11 @@
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { createServer } from 'node:http';
+import { createServer, type ServerResponse } from 'node:http';
 import { type AddressInfo, connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
 import { InstanceLock } from './chromium/instanceLock';
 import { createShell } from './createShell';
 import type { Signal } from './signal';
@@ -76,6 +76,7 @@ const next = <Args extends unknown[]>(signal: Signal<Args>) =>
   new Promise<Args>(resolve => signal.once((...args) => resolve(args)));
 
 const size = { width: 800, height: 600, title: 'Test', background: '#ffffff' };
+const ownView = { content: 'own', place: 'top' } as const;
 
 async function show(page: ShellPage, url: string): Promise<ShellPage> {
   const loaded = next(page.loaded);
@@ -162,7 +163,7 @@ test('whatever waits for a message goes on before the next is heard, however man
 test('only own documents have the bridge, and forged calls are refused', async () => {
   await started;
   const window = shell.windows.create({ ...size, content: 'frame' });
-  await show(window.addView({ content: 'own', place: 'top' }).page, ownPage);
+  await show(window.addView(ownView).page, ownPage);
   const other = await show(window.addView({ content: 'outside', place: 'top' }).page, otherFile);
   const forge = `(() => {
     const call = (number, message) => shellTell(JSON.stringify({ document: 'forged', number, message }));
@@ -216,7 +217,7 @@ function killPageProcesses(): void {
 
 test('what a window showed comes back when the process of its pages dies', async () => {
   await started;
-  const view = shell.windows.create({ ...size, content: 'frame' }).addView({ content: 'own', place: 'top' });
+  const view = shell.windows.create({ ...size, content: 'frame' }).addView(ownView);
   await show(view.page, `${ownPage}#/place`);
   const back = next(view.page.loaded);
   killPageProcesses();
@@ -224,28 +225,25 @@ test('what a window showed comes back when the process of its pages dies', async
   expect(await view.page.evaluate('location.hash + typeof host')).toBe('#/placeobject');
 });
 
-test('what a window has yet to show comes, too, when the process of its pages dies', async ({
-  onTestFinished,
-}) => {
+test.each([
+  { where: 'a view', open: () => shell.windows.create({ ...size, content: 'frame' }).addView(ownView).page },
+  { where: 'a window', open: () => shell.windows.create({ ...size, content: 'outside' }).page! },
+])('what $where has yet to show comes, too, when the process of its pages dies', async ({ open }) => {
   await started;
-  const server = createServer().listen(0, '127.0.0.1');
+  const answer = (response: ServerResponse) => setTimeout(() => response.end('here'), 1000);
+  const server = createServer((_request, response) => void answer(response)).listen(0, '127.0.0.1');
   onTestFinished(() => void server.close().closeAllConnections());
   await once(server, 'listening');
-  const { page } = shell.windows
-    .create({ ...size, content: 'frame' })
-    .addView({ content: 'own', place: 'top' });
+  const page = open();
   page.load(`http://127.0.0.1:${(server.address() as AddressInfo).port}/slow`);
   await once(server, 'request');
-  server.on('request', (_request, response) => response.end('here'));
   killPageProcesses();
   await expect.poll(() => page.url).toMatch('/slow');
 });
 
 test('a missing first page is told with its reason, and the view shows another', async () => {
   await started;
-  const { page } = shell.windows
-    .create({ ...size, content: 'frame' })
-    .addView({ content: 'own', place: 'top' });
+  const { page } = shell.windows.create({ ...size, content: 'frame' }).addView(ownView);
   const missing = `${ownPage}.missing`;
   const failed = next(page.loadFailed);
   page.load(missing);

@@ -61,7 +61,7 @@ export class FramePage implements ShellPage {
   private deliveries?: Deliveries;
   private loader = '';
   private lastLoad = 0;
-  /** Its document may not be there yet. */
+  /** Whatever has come of it. */
   private lastWanted = '';
   /** The frame was made with the document that it shall show. */
   private isBeginning = false;
@@ -121,6 +121,13 @@ export class FramePage implements ShellPage {
     const url = this.url || this.lastWanted;
     this.url = '';
     this.load(url);
+  }
+
+  /** The process died before the first document was there. Answers whether that was so. */
+  loadFirstAgain(): boolean {
+    if (this.url || !this.lastWanted) return false;
+    this.load(this.lastWanted);
+    return true;
   }
 
   progress(loader: string, step: string): void {

@@ -277,7 +277,8 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     this.lastDeath = now;
     if (!this.page) this.restoreViews(session);
     // The browser's own page about it then stays, with a button that tries once more.
-    if (!isHopeless) void session.send('Page.reload').catch(() => {}); // the window is gone
+    if (isHopeless || this.page?.loadFirstAgain()) return;
+    void session.send('Page.reload').catch(() => {}); // the window is gone
   }
 
   /** As soon as the frame page is there again. */
