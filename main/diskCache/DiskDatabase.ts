@@ -335,7 +335,7 @@ export class DiskDatabase {
     this.initialRevision = ++this.revisionSequence;
   }
 
-  /** For those who have tables of their own in it, and may write there. */
+  /** For those who have tables of their own in it. They may write there, so the log is emptied after them, too. */
   getRawDb(): Database {
     this.log.grows();
     return this.db;

@@ -123,7 +123,7 @@ export class AppStorageDatabase {
 
   /** Begins with a new file: one whose rows were deleted could still be damaged. Some entries are in it from the start. */
   clearAll(isKept: (key: string) => boolean = () => false): void {
-    if (this.inMemory) this.comeBack();
+    if (this.inMemory) this.returnToFile();
     const keys = this.overview(noKey, 0).map(([key]) => key);
     const kept = keys.filter(isKept).map((key): [string, string] => [key, this.get(key)!]);
     const fresh = this.draft(kept);
@@ -162,7 +162,7 @@ export class AppStorageDatabase {
   }
 
   /** What is to stay lies in the file that couldn't be opened. What lives in memory ends with this run anyway. */
-  private comeBack(): void {
+  private returnToFile(): void {
     const file = this.openFile();
     if (file.inMemory) throw new Error('The file still can’t be opened');
     this.backend = file;

@@ -23,7 +23,10 @@ export function prepareUserData(folder: string): void {
 /** What is left of writes that were killed on the way. Another client must not be at work in the folder. */
 export function removeOldDrafts(folder: string): void {
   for (const { parentPath, name } of [folder, ...foldersIn(folder)].flatMap(list)) {
-    if (isDraft(name)) rmSync(path.join(parentPath, name), { force: true });
+    if (!isDraft(name)) continue;
+    try {
+      rmSync(path.join(parentPath, name), { force: true });
+    } catch {} // Another user's, such as of a client that was started by root
   }
 }
 

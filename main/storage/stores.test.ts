@@ -79,16 +79,18 @@ test('a credential is deleted when it is known to be worthless, and only then', 
   expect(credentials(userData).hasCredential()).toBe(false);
 });
 
-test('drafts of killed writes go at the next start, and nothing else does', () => {
+test('drafts of killed writes go at the next start, and nothing else does; one that can’t go stops nobody', () => {
   const userData = newFolder();
   new DeviceIdStore(userData).loadOrCreateDeviceId();
   const mine = path.join(userData, 'version/notes.tmp');
   writeFileSync(mine, '');
+  const stuck = path.basename(draftOf('a'));
+  mkdirSync(path.join(userData, stuck));
   for (const target of ['app-storage.db', 'version/deviceId.json']) {
     writeFileSync(draftOf(path.join(userData, target)), '{"dev');
   }
   removeOldDrafts(userData);
-  expect(readdirSync(userData)).toEqual(['version']);
+  expect(readdirSync(userData).sort()).toEqual([stuck, 'version']);
   expect(readdirSync(path.dirname(mine)).sort()).toEqual(['deviceId.json', 'notes.tmp']);
 });
 

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { PolicyCacheRecord, UpdatePolicy } from '../../common/updatePolicy';
 import { createMainLogger } from '../log/logger';
@@ -12,20 +12,21 @@ export interface MandatoryUpdateRecord {
   targetVersion: string;
 }
 
-/** What the client remembers of updates: the last policy, and an update that it can't go on without. */
+/**
+ * What the client remembers of updates: the last policy, and an update that it can't go on without. What finds no room
+ * on the disk is remembered for this run.
+ */
 export class VersionFolder {
-  // What was written counts also when it found no room on the disk.
-  private heard?: PolicyCacheRecord;
-  private mandatory?: MandatoryUpdateRecord | null;
+  /** By the names of the files. */
+  private readonly written = new Map<string, string>();
 
   constructor(private readonly needs: { userData: string; version: string }) {}
 
   readPolicyCache(): PolicyCacheRecord | undefined {
-    if (this.heard) return this.heard;
-    const file = this.file('policyCache.json');
-    if (!existsSync(file)) return undefined;
+    const text = this.read('policyCache.json');
+    if (text === undefined) return undefined;
     try {
-      const record = JSON.parse(readFileSync(file, 'utf8'));
+      const record = JSON.parse(text);
       if (Object(record).policy) return record;
     } catch {}
     log.warn('[versionPolicyStore] 缓存文件损坏，忽略');
@@ -33,19 +34,14 @@ export class VersionFolder {
   }
 
   writePolicyCache(policy: UpdatePolicy): void {
-    this.heard = { policy, savedAt: Date.now() };
-    try {
-      writeFileWhole(this.file('policyCache.json'), JSON.stringify(this.heard));
+    const record: PolicyCacheRecord = { policy, savedAt: Date.now() };
+    if (this.write('policyCache.json', JSON.stringify(record)))
       log.info('[versionPolicyStore] 策略缓存已持久化');
-    } catch (error) {
-      log.warn('[versionPolicyStore] 策略缓存无法写入:', error);
-    }
   }
 
   readMandatoryRecord(): MandatoryUpdateRecord | null {
-    if (this.mandatory !== undefined) return this.mandatory;
     try {
-      const record = JSON.parse(readFileSync(this.file('mandatory.json'), 'utf8'));
+      const record = JSON.parse(this.read('mandatory.json') ?? 'null');
       return typeof Object(record).sourceVersion === 'string' ? record : null;
     } catch {
       return null;
@@ -54,13 +50,8 @@ export class VersionFolder {
 
   /** Without a target there is nothing to wait for any more. */
   writeMandatoryRecord(targetVersion?: string): void {
-    this.mandatory =
-      targetVersion === undefined ? null : { sourceVersion: this.needs.version, targetVersion };
-    try {
-      writeFileWhole(this.file('mandatory.json'), JSON.stringify(this.mandatory));
-    } catch (error) {
-      log.warn('[versionPolicyStore] 强更记录无法写入:', error);
-    }
+    const record = targetVersion === undefined ? null : { sourceVersion: this.needs.version, targetVersion };
+    this.write('mandatory.json', JSON.stringify(record));
   }
 
   isMandatoryUpdatePending(): boolean {
@@ -69,10 +60,30 @@ export class VersionFolder {
 
   /** True once for each version that somebody else has to install. */
   takeAdministratorNotice(version: string): boolean {
-    const file = this.file('administratorNotice');
-    if (existsSync(file) && readFileSync(file, 'utf8') === version) return false;
-    writeFileWhole(file, version);
+    if (this.read('administratorNotice') === version) return false;
+    this.write('administratorNotice', version);
     return true;
+  }
+
+  private read(name: string): string | undefined {
+    const written = this.written.get(name);
+    if (written !== undefined) return written;
+    try {
+      return readFileSync(this.file(name), 'utf8');
+    } catch {
+      return undefined;
+    }
+  }
+
+  private write(name: string, text: string): boolean {
+    this.written.set(name, text);
+    try {
+      writeFileWhole(this.file(name), text);
+      return true;
+    } catch (error) {
+      log.warn(`[versionPolicyStore] ${name} 无法写入:`, error);
+      return false;
+    }
   }
 
   private file(name: string): string {
