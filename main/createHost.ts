@@ -152,7 +152,6 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
   });
   account.ended.on(() => {
     monitor.setMonitorUid('');
-    void speedTests.stopAll();
     transfers.endAccount();
     nativeEdit.disposeNativeEdit();
     safeBoxCopies.removeAll();

@@ -119,10 +119,15 @@ export async function createCloudDir(webapp: Webapp, parent: CloudDir, name: str
 /** They have left the drive, but lie in the recycle bin. */
 export class LeftInBinError extends Error {}
 
+interface CloudEntries {
+  dirs: readonly CloudDir[];
+  files: BatchDeleteRequest['file_list'];
+}
+
 /** Of folders and of files; a request takes 100 in all. */
 const mostAtOnce = 50;
 
-function* inParts(dirs: readonly CloudDir[], files: BatchDeleteRequest['file_list']) {
+function* inParts({ dirs, files }: CloudEntries): Generator<BatchDeleteRequest> {
   for (let start = 0; start < Math.max(dirs.length, files.length); start += mostAtOnce) {
     const end = start + mostAtOnce;
     const dir_list = dirs.slice(start, end).map(({ ppdirKey, pdirKey, dirKey, name }) => ({
@@ -136,8 +141,8 @@ function* inParts(dirs: readonly CloudDir[], files: BatchDeleteRequest['file_lis
 }
 
 /** Into the recycle bin. */
-export async function removeFromCloud(webapp: Webapp, ...what: Parameters<typeof inParts>): Promise<void> {
-  for (const part of inParts(...what)) {
+export async function removeFromCloud(webapp: Webapp, entries: CloudEntries): Promise<void> {
+  for (const part of inParts(entries)) {
     const remove = () => webapp(drive.DiskDirFileBatchDeleteEx, part);
     // When only the answer got lost, the second time finds nothing to do.
     await remove().catch(remove);
@@ -145,9 +150,9 @@ export async function removeFromCloud(webapp: Webapp, ...what: Parameters<typeof
 }
 
 /** What doesn't lie there stays. */
-export async function clearFromBin(webapp: Webapp, ...what: Parameters<typeof inParts>): Promise<void> {
+export async function clearFromBin(webapp: Webapp, entries: CloudEntries): Promise<void> {
   try {
-    for (const { dir_list, file_list } of inParts(...what)) {
+    for (const { dir_list, file_list } of inParts(entries)) {
       await webapp(drive.DiskRecycleDirFileClear, {
         dir_list: dir_list.map(({ dir_key }) => ({ dir_key })),
         file_list: file_list.map(({ file_id }) => ({ file_id })),

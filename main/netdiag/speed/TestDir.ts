@@ -95,8 +95,8 @@ export class TestDir {
     trace.removed = [...(trace.removed ?? []), ...dirs];
     this.tryToNote(() => needs.traces.put(trace));
     // Without those of an earlier removal: it may have failed, and somebody uses them by now.
-    await removeFromCloud(needs.webapp, dirs, files);
-    await clearFromBin(needs.webapp, trace.removed, files);
+    await removeFromCloud(needs.webapp, { dirs, files });
+    await clearFromBin(needs.webapp, { dirs: trace.removed, files });
     trace.removed = [];
     return !hasOthers;
   }
