@@ -11,13 +11,14 @@ import { createTransferServiceBundle } from '../renderer/transfer/service/create
 import { openTestDrive } from './testDrive';
 import { startTestTransferHost } from './testTransferHost';
 
+type Needs = Parameters<typeof createTransferServiceBundle>[0];
+
+const nobody = () => {};
+
 /** The transfers of a page without a browser, over a real cloud and the host's real engines. */
 export async function openTestTransferPage(
   cloud: TestCloud,
-  more: Pick<
-    Parameters<typeof createTransferServiceBundle>[0],
-    'getSafeToken' | 'validateNativeEditTarget'
-  > = {},
+  more: Partial<Pick<Needs, 'getSafeToken' | 'validateNativeEditTarget'>> = {},
 ) {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-transfers-'));
   const drive = await openTestDrive(cloud);
@@ -39,13 +40,14 @@ export async function openTestTransferPage(
     taskIds => platform.ipc.send(channels.download.forgetTargets, taskIds),
   );
   persistence.setUid('7');
-  const needs: Parameters<typeof createTransferServiceBundle>[0] = {
+  const needs: Needs = {
     platform,
     apiClient,
     defaultAppId: 0,
     getUid: () => '7',
     dispatch: store.dispatch,
     getState: store.getState,
+    uploadSchedulerOptions: {},
     schedulerOptions: { maxPrefetch: 8, maxDownload: 3, prefetchBatchSize: 10, nativeQueueBuffer: 40 },
     schedulerDeps: {
       diskDownloadService: downloadService,
@@ -60,7 +62,19 @@ export async function openTestTransferPage(
     isInBin: dirKeys => diskService.isInBin(dirKeys),
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
     findFiles: (dirKey, names) => diskService.findFiles(dirKey, names),
+    getSafeToken: () => null,
+    validateNativeEditTarget: async () => true,
     ...more,
+    onSafeBoxFailure: nobody,
+    onUploadCompleted: nobody,
+    onUploadFailed: nobody,
+    onDownloadCompleted: nobody,
+    onOfflineTaskCompleted: nobody,
+    onTaskDismissed: nobody,
+    onIntentFailed: nobody,
+    onAttemptStarted: nobody,
+    onAttemptResult: nobody,
+    onBatchSettled: nobody,
     onAttemptCancelled: ({ reason }) => givenUp.push(reason),
     onDownloadBatchCompleted: ({ count, failedCount = 0 }) =>
       told.push(`${count} down, ${failedCount} failed`),

@@ -51,7 +51,7 @@ export class LockedAway {
       const locked = await disk.findUnreachable(vanished);
       if (!locked.length) return;
       // Documents may have been opened from folders deep in the items.
-      const opened = (await platform.nativeOpen?.listCopyFolders()) ?? [];
+      const opened = await platform.nativeOpen.listCopyFolders();
       const folders = opened.map(key => ({ key, name: '', isDir: true, parentKey: '' }));
       const below = await disk.findUnreachable(folders);
       this.forget(

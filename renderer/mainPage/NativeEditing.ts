@@ -52,7 +52,7 @@ export class NativeEditing {
         void container.resolve(notificationServiceToken).notifyOther(title, body);
       },
     });
-    needs.platform.nativeOpen?.onStatus(this.mirrorNativeOpenStatus);
+    needs.platform.nativeOpen.onStatus(this.mirrorNativeOpenStatus);
   }
 
   /** With nobody signed in, edits wait. */
@@ -119,7 +119,7 @@ export class NativeEditing {
     this.uploader?.dispose();
     this.uploader = undefined;
     this.uid = uid;
-    if (!uid || !platform.nativeOpen) return;
+    if (!uid) return;
     this.uploader = new NativeEditBackupUploader({
       transferService: container.resolve(transferServiceToken),
       platform,

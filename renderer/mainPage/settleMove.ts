@@ -79,7 +79,7 @@ export async function settleMove(
   } finally {
     clearTimeout(telling);
   }
-  const known = new Set(folders.size ? await platform.nativeOpen?.listCopyFolders() : []);
+  const known = new Set(folders.size ? await platform.nativeOpen.listCopyFolders() : []);
   for (const { targetDirKey } of store.getState().transfer.uploads) if (targetDirKey) known.add(targetDirKey);
   const moved = await Promise.all([...known].map(async folder => ((await isMoving(folder)) ? [folder] : [])));
   return [...items.map(({ key }) => key), ...moved.flat()];

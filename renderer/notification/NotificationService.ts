@@ -52,10 +52,10 @@ export class NotificationService {
   private settings?: { value: NotificationSettings; readAt: number };
   /** By the tag of their card, the latest last. */
   private readonly jumps = new Map<string, NotificationJump>();
-  private readonly stopListening?: () => void;
+  private readonly stopListening: () => void;
 
   constructor(private readonly needs: Needs) {
-    this.stopListening = needs.platform.notification?.onNotificationEvent(({ type, tag }) => {
+    this.stopListening = needs.platform.notification.onNotificationEvent(({ type, tag }) => {
       const jump = type === 'click' ? this.jumps.get(tag) : undefined;
       if (jump) void this.executeJump(jump);
     });
@@ -133,7 +133,7 @@ export class NotificationService {
     const { notification } = this.needs.platform;
     const { enabled, items } = await this.getConfig();
     // Settings of an early version have no kinds.
-    if (!enabled || !items?.[category] || !notification) return;
+    if (!enabled || !items?.[category]) return;
     const random = Math.random().toString(36).slice(2, 8);
     const tag = [category, ...(jump ? [jump.kind] : []), Date.now(), random].join('\u0001');
     if (jump) this.remember(tag, jump);
@@ -161,7 +161,7 @@ export class NotificationService {
   }
 
   dispose(): void {
-    this.stopListening?.();
+    this.stopListening();
     this.jumps.clear();
   }
 

@@ -23,10 +23,9 @@ export class FilmPlayer {
   readonly dispose: () => void;
 
   constructor(private readonly needs: FilmPlayerNeeds) {
-    const stop = needs.platform.player?.onEvent(event => {
+    this.dispose = needs.platform.player.onEvent(event => {
       if (event.type === 'error') tell(Object.assign(new Error(event.data), { code: event.code }));
     });
-    this.dispose = () => stop?.();
   }
 
   /** Comes back when the film is shown, or won't be. What goes wrong is told, now and later. */
@@ -35,7 +34,7 @@ export class FilmPlayer {
     if (this.next) void nativeOpen.cancelOpen(this.next);
     this.next = item.key;
     const request = nativeOpen.beginOpenRequest(item.key);
-    request.addEventListener('abort', () => void platform.player?.close());
+    request.addEventListener('abort', () => void platform.player.close());
     try {
       await this.show(item, request);
     } catch (error) {
@@ -48,13 +47,13 @@ export class FilmPlayer {
   private async show(item: DiskItem, request: AbortSignal): Promise<void> {
     const { previewService, platform, vipType } = this.needs;
     const { auth, player } = platform;
-    const started = player?.prelaunch();
+    const started = player.prelaunch();
     const uin = Number((await auth.getCredential())?.uid) || 0;
     const options = await previewService.getVideoPlayOptions(item, uin);
     await started;
     if (request.aborted) return;
-    const answer = await player?.play({ ...options, viptype: vipType() });
-    if (answer?.success === false) throw Object.assign(new Error(answer.error), { code: answer.code });
+    const answer = await player.play({ ...options, viptype: vipType() });
+    if (!answer.success) throw Object.assign(new Error(answer.error), { code: answer.code });
   }
 }
 

@@ -92,7 +92,7 @@ export function usePreview({ onDownload, place }: PreviewOptions = {}) {
     },
     /** Whoever clicks on a film may be about to open it. */
     prelaunchPlayer(item: DiskItem): void {
-      if (previewTypeOf(item) === 'video') void platform.player?.prelaunch();
+      if (previewTypeOf(item) === 'video') void platform.player.prelaunch();
     },
     preview: shown && (
       <PreviewContainer

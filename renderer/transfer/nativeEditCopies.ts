@@ -10,12 +10,10 @@ export interface NativeEditCopies {
   revealTask: (taskId: string) => Promise<boolean>;
 }
 
-/** Nothing where files don't open in local applications. */
 export function nativeEditCopiesOf(
   nativeOpen: PlatformAdapter['nativeOpen'],
   transfers: TransferService,
-): NativeEditCopies | undefined {
-  if (!nativeOpen) return undefined;
+): NativeEditCopies {
   return {
     list: () => nativeOpen.listRetainedCopies(),
     reveal: copyId => nativeOpen.revealRetainedCopy(copyId),

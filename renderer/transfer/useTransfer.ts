@@ -103,8 +103,8 @@ const transferActions = (
     'startOfflinePolling',
   ]),
 
-  openLocalFile: action(async (path: string) => shell?.openPath(path), withoutNetwork),
-  openInFolder: action(async (path: string) => shell?.showItemInFolder(path), withoutNetwork),
+  openLocalFile: action(async (path: string) => shell.openPath(path), withoutNetwork),
+  openInFolder: action(async (path: string) => shell.showItemInFolder(path), withoutNetwork),
 });
 
 /** Drawn again only when an upload is finished or leaves the list. */

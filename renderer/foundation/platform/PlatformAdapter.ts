@@ -41,8 +41,8 @@ export interface DragDrop {
 }
 
 /**
- * What page code knows of the world around its page. Groups that a platform may lack are optional; code outside
- * the start-up of a page reaches the host through here only.
+ * What page code knows of the world around its page. Code outside the start-up of a page reaches the host through here
+ * only.
  */
 export interface PlatformAdapter {
   runtime: { kind: RuntimeKind; is(kind: RuntimeKind): boolean };
@@ -61,10 +61,10 @@ export interface PlatformAdapter {
   download: VdBridge['download'];
   dragdrop: DragDrop;
   network: VdBridge['network'];
-  notification?: VdBridge['notification'];
-  shell?: VdBridge['shell'];
+  notification: VdBridge['notification'];
+  shell: VdBridge['shell'];
   tray: VdBridge['tray'];
   upload: VdBridge['upload'];
-  player?: { available: boolean } & VdBridge['player'];
-  nativeOpen?: VdBridge['nativeOpen'];
+  player: { available: boolean } & VdBridge['player'];
+  nativeOpen: VdBridge['nativeOpen'];
 }

@@ -10,7 +10,7 @@ import { failingWith } from './safeBoxFailures';
 interface FilesNeeds {
   api: SafeBoxApi;
   token: SafeToken;
-  nativeOpen?: PlatformAdapter['nativeOpen'];
+  nativeOpen: PlatformAdapter['nativeOpen'];
 }
 
 /** Fetches files, and has them opened in applications of this machine. */
@@ -35,7 +35,7 @@ export class SafeBoxFiles {
     const link = await this.getLink(item);
     if (opened !== this.opened) return;
     opened.add(item.key);
-    await this.needs.nativeOpen?.open({
+    await this.needs.nativeOpen.open({
       ...link,
       source: 'safe-box',
       fileId: item.key,
@@ -46,7 +46,7 @@ export class SafeBoxFiles {
   };
 
   closeAll(): void {
-    for (const key of this.opened) void this.needs.nativeOpen?.cancel(key).catch(() => {});
+    for (const key of this.opened) void this.needs.nativeOpen.cancel(key).catch(() => {});
     this.opened = new Set();
   }
 }

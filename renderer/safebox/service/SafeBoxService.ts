@@ -14,7 +14,7 @@ import { SafeToken } from './SafeToken';
 export interface SafeBoxServiceNeeds {
   api: SafeBoxApi;
   store: Pick<AppStore, 'dispatch' | 'getState'>;
-  nativeOpen?: PlatformAdapter['nativeOpen'];
+  nativeOpen: PlatformAdapter['nativeOpen'];
   getUid(): Promise<string | undefined>;
   /** Ends what would miss them in the drive. */
   prepareMoveIn?(items: readonly DriveItem[]): Promise<PreparedMove>;

@@ -1,12 +1,14 @@
 import type { RetryInheritance, TransferScene } from '../../../common/transferAttempts';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { DownloadTaskInput, RestoredDownload } from '../model/records';
-import type { PersistenceCallbacks } from '../serviceDeps';
 
-type Stored = Pick<
-  PersistenceCallbacks,
-  'setDownloadContext' | 'removeDownloadContext' | 'setDownloadPending' | 'removeDownloadPending'
->;
+/** Where the next run finds them. */
+export interface StoredDownloads {
+  setDownloadContext(taskId: string, input: DownloadStartInput): void;
+  removeDownloadContext(taskId: string): void;
+  setDownloadPending(taskId: string, input: DownloadTaskInput): void;
+  removeDownloadPending(taskId: string): void;
+}
 
 /** What is known of each download beside its row, by the task's id. */
 export class DownloadContexts {
@@ -26,22 +28,22 @@ export class DownloadContexts {
   /** Asked for together, and not yet with the scheduler. */
   readonly batches = new Map<string, { batchId: string; scene: TransferScene; batchSize: number }>();
 
-  constructor(private readonly stored?: Stored) {}
+  constructor(private readonly stored: StoredDownloads) {}
 
   keepStart(taskId: string, input: DownloadStartInput): void {
     this.starts.set(taskId, input);
-    this.stored?.setDownloadContext(taskId, input);
+    this.stored.setDownloadContext(taskId, input);
   }
 
   keepPending(taskId: string, input: DownloadTaskInput): void {
     this.pending.set(taskId, input);
-    this.stored?.setDownloadPending(taskId, input);
+    this.stored.setDownloadPending(taskId, input);
   }
 
   /** The task has no use any more for what the scheduler was given. */
   forgetPending(taskId: string): void {
     this.pending.delete(taskId);
-    this.stored?.removeDownloadPending(taskId);
+    this.stored.removeDownloadPending(taskId);
   }
 
   /** The task is gone from the list. */
@@ -49,7 +51,7 @@ export class DownloadContexts {
     this.pauses.delete(taskId);
     this.starts.delete(taskId);
     this.restored.delete(taskId);
-    this.stored?.removeDownloadContext(taskId);
+    this.stored.removeDownloadContext(taskId);
     this.forgetPending(taskId);
   }
 

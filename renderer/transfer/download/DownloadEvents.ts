@@ -7,7 +7,6 @@ import { isStoppedStatus } from '../model/selectors';
 import type { BatchNotices } from '../service/BatchNotices';
 import type { CompletionFrames } from '../service/CompletionFrames';
 import type { TransferCore } from '../service/TransferCore';
-import type { TransferServiceDeps } from '../serviceDeps';
 import { classifyDownloadScene } from '../tracking/downloadScene';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
@@ -17,7 +16,7 @@ import type { DownloadReports } from './DownloadReports';
 import type { DownloadWaits } from './DownloadWaits';
 import type { FolderBatches } from './FolderBatches';
 import type { ResumeProgress } from './ResumeProgress';
-import type { HostWait, SchedulerDeps } from './records';
+import type { HostWait, SchedulerDeps, SchedulerNeeds } from './records';
 import type { TaskTree } from './TaskTree';
 
 interface Needs {
@@ -41,7 +40,7 @@ export class DownloadEvents {
 
   constructor(private readonly needs: Needs) {}
 
-  forScheduler(): Omit<SchedulerDeps, keyof NonNullable<TransferServiceDeps['schedulerDeps']>> {
+  forScheduler(): Omit<SchedulerDeps, keyof SchedulerNeeds> {
     const { contexts, folderBatches, notices } = this.needs;
     return {
       startDownload: (input, onFrame, wait) => this.startDownload(input, onFrame, wait),

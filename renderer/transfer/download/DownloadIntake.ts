@@ -1,12 +1,10 @@
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
-import { errorMessageOf, TransferError } from '../model/errors';
 import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
 import type { Parallelism } from '../service/Parallelism';
 import type { TaskControls } from '../service/TaskControls';
 import type { TransferCore } from '../service/TransferCore';
-import type { TransferServiceDeps } from '../serviceDeps';
 import { classifyDownloadScene } from '../tracking/downloadScene';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { DownloadContexts } from './DownloadContexts';
@@ -18,11 +16,9 @@ interface Needs {
   core: TransferCore;
   contexts: DownloadContexts;
   controls: TaskControls;
-  /** None when the service can't download. */
-  scheduler?: DownloadScheduler;
+  scheduler: DownloadScheduler;
   parallelism: Parallelism;
   tracker: TransferAttemptTracker;
-  onIntentFailed: TransferServiceDeps['onIntentFailed'];
 }
 
 /** The page draws in between. */
@@ -40,7 +36,7 @@ export class DownloadIntake {
 
   scheduleDownload(given: DownloadTaskInput | DownloadTaskInput[]): void {
     const { contexts, tracker, parallelism } = this.needs;
-    const scheduler = this.requireDownloadScheduler();
+    const scheduler = this.needs.scheduler;
     const inputs = [given].flat();
     if (!inputs.length) return;
     // Who asks for something while all others are paused wants to have it.
@@ -72,7 +68,7 @@ export class DownloadIntake {
     const { core, controls, parallelism } = this.needs;
     const [first] = items;
     if (!first || core.isDisposed) return undefined;
-    const scheduler = this.requireDownloadScheduler();
+    const scheduler = this.needs.scheduler;
     const generation = this.cancelGeneration;
     const taskId = newTaskId();
     const isPack = items.length > 1 || first.isDir;
@@ -118,18 +114,6 @@ export class DownloadIntake {
       }
     }
     onDone();
-  }
-
-  private requireDownloadScheduler(): DownloadScheduler {
-    const { scheduler, onIntentFailed } = this.needs;
-    if (scheduler) return scheduler;
-    const error = new TransferError({
-      code: 'transfer/scheduler_not_initialized',
-      message: translate('DownloadScheduler 未初始化，请在 TransferServiceDeps 中提供 schedulerDeps'),
-    });
-    const errorMessage = errorMessageOf(error);
-    onIntentFailed?.({ direction: 'download', scene: 'disk', stage: 'scheduler_init', errorMessage });
-    throw error;
   }
 }
 

@@ -3,15 +3,19 @@ import { createLogger } from '../../foundation/log';
 import { stageOfErrorCode } from '../model/errorCodes';
 import type { DownloadCompletedEvent, DownloadFailedEvent } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
-import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { DownloadContexts } from './DownloadContexts';
+
+export interface DownloadListeners {
+  onDownloadCompleted(event: DownloadCompletedEvent): void;
+  onDownloadFailed?(event: DownloadFailedEvent): void;
+}
 
 interface Needs {
   core: TransferCore;
   contexts: DownloadContexts;
   tracker: TransferAttemptTracker;
-  listeners: Pick<TransferServiceDeps, 'onDownloadCompleted' | 'onDownloadFailed'>;
+  listeners: DownloadListeners;
 }
 
 const log = createLogger('TransferService');
@@ -80,7 +84,7 @@ export class DownloadReports {
       tracker.settleSuccess(taskId, { fileName, fileSize, transferMode, ttfbMs });
     }
     // The other reports of this turn come first.
-    setTimeout(() => this.tell('onDownloadCompleted', () => listeners.onDownloadCompleted?.(event)));
+    setTimeout(() => this.tell('onDownloadCompleted', () => listeners.onDownloadCompleted(event)));
   }
 
   private tell(name: string, call: () => void): void {

@@ -16,7 +16,7 @@ interface Needs {
   contexts: DownloadContexts;
   downloads: DownloadHandOff;
   hostQueue: HostQueue;
-  scheduler?: DownloadScheduler;
+  scheduler: DownloadScheduler;
   parallelism: Parallelism;
   tracker: TransferAttemptTracker;
 }
@@ -28,7 +28,6 @@ export class DownloadRetries {
   /** True when the scheduler has the task. */
   requeuePersistedDownload(taskId: string, reason: 'failed' | 'paused'): boolean {
     const { core, contexts, hostQueue, parallelism, scheduler } = this.needs;
-    if (!scheduler) return false;
     const pending = contexts.pending.get(taskId);
     const isHeld = scheduler.getTaskStatus(taskId) !== undefined;
     if (isHeld || (pending?.packItems && scheduler.hasPendingSelection(pending.packItems))) return true;
@@ -58,7 +57,7 @@ export class DownloadRetries {
     const { core, scheduler, contexts, parallelism } = this.needs;
     const row = core.rowOf(taskId, 'download');
     if (row?.status !== 'failed' && row?.status !== 'canceled') return;
-    if (scheduler?.getTaskStatus(taskId) !== undefined) {
+    if (scheduler.getTaskStatus(taskId) !== undefined) {
       scheduler.retryTask(taskId);
       parallelism.applySmartParallelism('download');
     } else if (this.requeuePersistedDownload(taskId, 'failed')) return;

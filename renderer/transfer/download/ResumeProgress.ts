@@ -16,8 +16,8 @@ export class ResumeProgress {
   /** Of all paused downloads, or of these. */
   remember(taskIds?: readonly string[]): void {
     const wanted = taskIds && new Set(taskIds);
-    const { downloads = [] } = this.core.getTransferStateView() ?? {};
-    for (const { id, status, loadedBytes, totalBytes } of downloads) {
+    for (const row of this.core.getTransferStateView().downloads) {
+      const { id, status, loadedBytes, totalBytes } = row;
       if (status !== 'paused' || loadedBytes <= 0 || loadedBytes >= totalBytes) continue;
       if ((wanted && !wanted.has(id)) || loadedBytes < (this.floors.get(id)?.loadedBytes ?? 0)) continue;
       this.floors.set(id, { loadedBytes, totalBytes });

@@ -43,12 +43,16 @@ export interface HostWait {
   limit: number;
 }
 
-export interface SchedulerDeps {
+/** The drive and the disk, for the scheduler. */
+export interface SchedulerNeeds {
   diskDownloadService: Pick<DiskDownloadService, 'fetchDownloadInfo' | 'fetchPackDownloadInfo'>;
   diskApi: DirPages;
   onCreateDir(localFolder: string): Promise<void>;
   /** Answers the path that the file got. */
   onWriteEmptyFile(target: string, overwrite?: boolean, resumePath?: string): Promise<string>;
+}
+
+export interface SchedulerDeps extends SchedulerNeeds {
   /** Ends with the download, or when it is paused. `onFrame` gets the last snapshot, too. */
   startDownload(
     input: DownloadStartInput,

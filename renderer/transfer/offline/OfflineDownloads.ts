@@ -7,8 +7,8 @@ import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter'
 import { OfflineError } from '../model/errors';
 import { noFailure } from '../model/failures';
 import { localBaseName } from '../model/localPaths';
+import type { OfflineTaskCompletedEvent } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
-import type { TransferServiceDeps } from '../serviceDeps';
 import { transferActions } from '../transferSlice';
 import type { TransferApi } from '../upload/TransferApi';
 import type { OfflineBtSubmission, OfflineLinkParseResult, OfflineTorrentInfo } from './offlineRecords';
@@ -17,8 +17,8 @@ import { offlineTaskToSnapshot } from './offlineSnapshot';
 interface Needs {
   platform: PlatformAdapter;
   core: TransferCore;
-  transferApi?: TransferApi;
-  onOfflineTaskCompleted: TransferServiceDeps['onOfflineTaskCompleted'];
+  transferApi: TransferApi;
+  onOfflineTaskCompleted(event: OfflineTaskCompletedEvent): void;
 }
 
 const log = createLogger('TransferService');
@@ -42,7 +42,6 @@ export class OfflineDownloads {
 
   async parseTorrent(localPath: string): Promise<OfflineTorrentInfo & { name: string }> {
     const { transferApi, platform } = this.needs;
-    if (!transferApi) throw parseFailure(translate('TransferApi 未注入，无法解析种子'));
     const torrentHex = await platform.ipc
       .invoke(channels.offline.readTorrentHex, localPath)
       .catch((cause: unknown) => {
@@ -61,7 +60,6 @@ export class OfflineDownloads {
   /** All but a magnet link is a task already when this answers. */
   async parseUrl(url: string): Promise<OfflineLinkParseResult> {
     const { transferApi } = this.needs;
-    if (!transferApi) throw parseFailure(translate('TransferApi 未注入，无法解析链接'));
     try {
       return (await this.add(() => transferApi.addUrlOfflineTask({ url }))) ?? onlyAdded;
     } catch (cause) {
@@ -71,7 +69,6 @@ export class OfflineDownloads {
 
   async submit(submission: OfflineBtSubmission): Promise<void> {
     const { transferApi } = this.needs;
-    if (!transferApi) throw submitFailure(translate('TransferApi 未注入，无法提交离线任务'));
     try {
       await this.add(() => transferApi.addBtOfflineTask(submission));
     } catch (cause) {
@@ -87,7 +84,6 @@ export class OfflineDownloads {
   /** Puts the service's list in place of the one that is shown. */
   async load(): Promise<TransferTaskSnapshot[]> {
     const { transferApi } = this.needs;
-    if (!transferApi) return [];
     const turn = ++this.turn;
     const { taskList } = await transferApi.fetchOfflineTaskList();
     // What has changed since may be missing in the answer.
@@ -100,7 +96,6 @@ export class OfflineDownloads {
 
   async remove(taskId: string): Promise<void> {
     const { transferApi } = this.needs;
-    if (!transferApi) throw submitFailure(translate('TransferApi 未注入，无法删除离线任务'));
     try {
       await transferApi.deleteOfflineTask({ taskIds: [taskId] });
     } catch (cause) {
@@ -112,14 +107,10 @@ export class OfflineDownloads {
 
   async retry(task: TransferTaskSnapshot): Promise<void> {
     const { core, transferApi } = this.needs;
-    if (!transferApi) {
-      log.warn('[TransferService] retryAllFailed: transferApi 未注入，跳过离线任务重试');
-      return;
-    }
     await transferApi.continueOfflineTask({ taskIds: [task.id] });
     this.shownTurn = ++this.turn;
     // A row that has ended takes no report of new work.
-    const tasks = core.getTransferStateView()?.offline ?? [];
+    const tasks = core.getTransferStateView().offline;
     core.dispatch(
       transferActions.offlineTasksListed(
         tasks.map(each => (each.id === task.id ? { ...each, ...noFailure, status: 'queued' } : each)),
@@ -172,7 +163,7 @@ export class OfflineDownloads {
   /** The list follows the service whole: what is gone there goes here, and what has failed may run again. */
   private show(tasks: TransferTaskSnapshot[]): void {
     const { core } = this.needs;
-    const known = new Map(core.getTransferStateView()?.offline.map(task => [task.id, task]));
+    const known = new Map(core.getTransferStateView().offline.map(task => [task.id, task]));
     const isFinished = (task?: TransferTaskSnapshot) => task?.status === 'completed';
     const endOf = (task: TransferTaskSnapshot) => {
       const before = known.get(task.id);
@@ -194,7 +185,7 @@ export class OfflineDownloads {
     if (core.isDisposed || this.announced.has(taskId)) return;
     this.announced.add(taskId);
     try {
-      onOfflineTaskCompleted?.({ taskId, taskName, dirKey });
+      onOfflineTaskCompleted({ taskId, taskName, dirKey });
     } catch (error) {
       log.error('[TransferService] onOfflineTaskCompleted threw:', error);
     }

@@ -3,21 +3,20 @@ import { createLogger } from '../../foundation/log';
 import type { TaskTree } from '../download/TaskTree';
 import { failureTextOf } from '../model/failures';
 import type { TransferBatchNotice, TransferDirection } from '../model/records';
-import type { TransferServiceDeps } from '../serviceDeps';
 import type { UploadContexts } from '../upload/UploadContexts';
 import { displayNameOf } from '../upload/uploadNames';
 import type { CompletionFrames } from './CompletionFrames';
 import type { RowFollower, TransferCore } from './TransferCore';
+
+type Tell = (notice: TransferBatchNotice) => void;
+export type BatchListeners = Record<`on${'Upload' | 'Download'}Batch${'Completed' | 'Failed'}`, Tell>;
 
 interface Needs {
   core: TransferCore;
   frames: CompletionFrames;
   uploadContexts: UploadContexts;
   scheduled: TaskTree;
-  listeners: Pick<
-    TransferServiceDeps,
-    'onUploadBatchCompleted' | 'onUploadBatchFailed' | 'onDownloadBatchCompleted' | 'onDownloadBatchFailed'
-  >;
+  listeners: BatchListeners;
 }
 
 const log = createLogger('TransferService');
@@ -92,7 +91,7 @@ export class BatchNotices implements RowFollower {
     if (this.isDeferred || active > 0 || isBusy || (!completed && !failed)) return;
     this.batches[direction] = emptyBatch();
     this.onEnd(direction);
-    const { listeners, frames } = this.needs;
+    const { frames } = this.needs;
     const isFolder = folders.size === 1 && !folders.has(undefined);
     const tell = direction === 'upload' ? 'Upload' : 'Download';
     if (firstCompleted) {
@@ -107,7 +106,7 @@ export class BatchNotices implements RowFollower {
         ...(isFolder && { isFolder }),
         ...(failed && { failedCount: failed }),
       };
-      this.call(`on${tell}BatchCompleted`, listeners[`on${tell}BatchCompleted`], notice);
+      this.call(`on${tell}BatchCompleted`, notice);
     } else if (firstFailed) {
       const { name } = firstFailed;
       const errorMessage = failureTextOf(firstFailed);
@@ -117,7 +116,7 @@ export class BatchNotices implements RowFollower {
         ...(isFolder && { isFolder }),
         ...(errorMessage && { errorMessage }),
       };
-      this.call(`on${tell}BatchFailed`, listeners[`on${tell}BatchFailed`], notice);
+      this.call(`on${tell}BatchFailed`, notice);
     }
   }
 
@@ -187,13 +186,9 @@ export class BatchNotices implements RowFollower {
     return relDir && input ? displayNameOf(input, relDir.split('/')[0]!) : undefined;
   }
 
-  private call(
-    name: string,
-    listener: ((notice: TransferBatchNotice) => void) | undefined,
-    notice: TransferBatchNotice,
-  ): void {
+  private call(name: keyof BatchListeners, notice: TransferBatchNotice): void {
     try {
-      listener?.(notice);
+      this.needs.listeners[name](notice);
     } catch (error) {
       log.error(`[TransferService] ${name} threw:`, error);
     }

@@ -10,7 +10,6 @@ import type { ResumeProgress } from '../download/ResumeProgress';
 import type { TransferDirection } from '../model/records';
 import type { OfflineDownloads } from '../offline/OfflineDownloads';
 import { trimmedHistory } from '../persistence/trimHistory';
-import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { bucketOf, type TransferState, transferActions } from '../transferSlice';
 import type { UploadIntake } from '../upload/UploadIntake';
@@ -34,9 +33,10 @@ interface Needs {
   downloadIntake: DownloadIntake;
   downloadRetries: DownloadRetries;
   hostQueue: HostQueue;
-  scheduler?: DownloadScheduler;
+  scheduler: DownloadScheduler;
   offline: OfflineDownloads;
-  onTaskDismissed: TransferServiceDeps['onTaskDismissed'];
+  /** A failed task was removed by its user. */
+  onTaskDismissed(taskId: string, journeyId?: string): void;
 }
 
 const log = createLogger('TransferService');
@@ -64,7 +64,6 @@ export class BulkOperations {
 
   async retryAllFailed(direction?: TransferDirection): Promise<void> {
     const state = this.state();
-    if (!state) return;
     const { uploadRetries, downloadRetries, offline } = this.needs;
     if (direction !== 'download') {
       // One by one, thousands would take a minute.
@@ -101,7 +100,7 @@ export class BulkOperations {
   /** The page goes now. What a busy machine has left of that pause is done without waiting for the host. */
   finishPauseForReload(): void {
     const state = this.state();
-    if (!this.isReloading || !state) return;
+    if (!this.isReloading) return;
     const left = [...state.uploads.filter(isNoEdit), ...state.downloads].filter(
       hasStatus('running', 'queued', 'preparing'),
     );
@@ -119,13 +118,11 @@ export class BulkOperations {
   clearAllFailed(): void {
     const { onTaskDismissed, tracker, scheduler } = this.needs;
     const state = this.state();
-    if (!state) return;
     for (const direction of ['upload', 'download'] as const) {
       const failed = state[bucketOf(direction)].filter(
-        task => isFailed(task) && !scheduler?.hasMoreToCome(task.id),
+        task => isFailed(task) && !scheduler.hasMoreToCome(task.id),
       );
-      for (const { id } of failed.filter(hasStatus('failed')))
-        onTaskDismissed?.(id, tracker.getJourneyId(id));
+      for (const { id } of failed.filter(hasStatus('failed'))) onTaskDismissed(id, tracker.getJourneyId(id));
       this.forget(direction, failed);
     }
     this.removeOffline(state.offline.filter(isFailed), 'clearAllFailed');
@@ -133,7 +130,6 @@ export class BulkOperations {
 
   clearAllCompleted(): void {
     const state = this.state();
-    if (!state) return;
     this.forget('upload', state.uploads.filter(hasStatus('completed')));
     this.forget('download', state.downloads.filter(hasStatus('completed')));
     this.removeOffline(state.offline.filter(hasStatus('completed')), 'clearAllCompleted');
@@ -141,7 +137,7 @@ export class BulkOperations {
 
   /** The list keeps as many finished tasks as the next run would find. */
   trimHistory(direction: TransferDirection): void {
-    const tasks = this.state()?.[bucketOf(direction)] ?? [];
+    const tasks = this.state()[bucketOf(direction)];
     this.forget(direction, [...trimmedHistory(tasks)]);
   }
 
@@ -164,7 +160,6 @@ export class BulkOperations {
 
   private async start(direction?: TransferDirection): Promise<void> {
     const { scheduler, uploadScheduler, intake, requeue, downloadContexts, controls, progress } = this.needs;
-    if (!this.state()) return;
     if (direction !== 'download') {
       uploadScheduler.resume();
       intake.resumeIntakes();
@@ -174,10 +169,10 @@ export class BulkOperations {
       for (const id of downloadContexts.pauses.keys()) pausing.add(id);
       downloadContexts.pauses.clear();
       progress.remember();
-      scheduler?.resume();
+      scheduler.resume();
     }
 
-    const state = this.state()!;
+    const state = this.state();
     const pausedUploads = direction === 'download' ? [] : state.uploads.filter(hasStatus('paused'));
     const pausedDownloads =
       direction === 'upload' ? [] : state.downloads.filter(task => this.isLeftPaused(task, pausing));
@@ -205,7 +200,7 @@ export class BulkOperations {
   private isLeftPaused(task: TransferTaskSnapshot, pausing: ReadonlySet<string>): boolean {
     const isUnfinished = hasStatus('queued', 'preparing', 'running', 'paused')(task);
     if (!isUnfinished || (task.status !== 'paused' && !pausing.has(task.id))) return false;
-    const held = this.needs.scheduler?.getTaskStatus(task.id);
+    const held = this.needs.scheduler.getTaskStatus(task.id);
     return held === undefined || held === 'submitted' || held === 'downloading';
   }
 
@@ -215,7 +210,6 @@ export class BulkOperations {
   ): Promise<void> {
     const { hostQueue, scheduler, uploadScheduler, intake, downloadIntake } = this.needs;
     const state = this.state();
-    if (!state) return;
     const known = new Set(state.downloads.filter(isActive).map(({ id }) => id));
     const inScope = ({ id }: TransferTaskSnapshot) => !hostQueue.isUsed || known.has(id);
 
@@ -225,28 +219,28 @@ export class BulkOperations {
     }
     if (direction !== 'upload') {
       downloadIntake.pauseIntakes();
-      scheduler?.pause();
+      scheduler.pause();
       const waiting = [...known].filter(id => this.isSubmitted(id));
       if (waiting.length) await hostQueue.withdraw('paused', waiting);
     }
     if (direction !== 'download') {
       await this.pausePreparing(isMeant);
-      await this.pauseRunning('upload', this.state()!.uploads.filter(hasStatus('running')).filter(isMeant));
+      await this.pauseRunning('upload', this.state().uploads.filter(hasStatus('running')).filter(isMeant));
     }
     if (direction === 'upload') return;
-    const running = this.state()!.downloads.filter(
+    const running = this.state().downloads.filter(
       task => inScope(task) && (hasStatus('running')(task) || this.isSubmitted(task.id)),
     );
     await this.pauseRunning('download', running);
     this.showPaused(
-      this.state()!.downloads.filter(task => inScope(task) && hasStatus('queued', 'preparing')(task)),
+      this.state().downloads.filter(task => inScope(task) && hasStatus('queued', 'preparing')(task)),
     );
   }
 
   /** Uploads that have not begun to move: they leave their scheduler, and a start queues them anew. */
   private async pausePreparing(isMeant: (upload: TransferTaskSnapshot) => boolean): Promise<void> {
     const { platform, core, uploadScheduler } = this.needs;
-    const waiting = this.state()!.uploads.filter(hasStatus('queued', 'preparing')).filter(isMeant);
+    const waiting = this.state().uploads.filter(hasStatus('queued', 'preparing')).filter(isMeant);
     const onHost = waiting.filter(({ id, status }) => status === 'preparing' && core.handles.has(id));
     for (const { id } of onHost) {
       core.pausedTasks.add(id);
@@ -270,7 +264,7 @@ export class BulkOperations {
     const { controls, tracker } = this.needs;
     for (const { id } of tasks) tracker.pause(id);
     await inFlight(tasks, async ({ id }) => {
-      const rows = this.state()?.[bucketOf(direction)] ?? [];
+      const rows = this.state()[bucketOf(direction)];
       const isRunning = rows.find(row => row.id === id)?.status === 'running';
       if (!isRunning && !(direction === 'download' && this.isSubmitted(id))) return;
       await this.attempt(`pauseAll: pause(${id}, ${direction})`, () => controls.pause(id, direction));
@@ -280,12 +274,11 @@ export class BulkOperations {
   private async cancel(direction?: TransferDirection): Promise<void> {
     const { hostQueue, scheduler, uploadScheduler, intake, downloadIntake, tracker, controls } = this.needs;
     const state = this.state();
-    if (!state) return;
     const uploads = direction === 'download' ? [] : state.uploads.filter(isActive);
     const canceled = (direction === 'upload' ? [] : activeWithContents(state.downloads)).map(task => ({
       id: task.id,
       isOver: !isActive(task),
-      isSameAttempt: task.isDir || task.parentId ? undefined : scheduler?.captureTaskAttempt(task.id),
+      isSameAttempt: task.isDir || task.parentId ? undefined : scheduler.captureTaskAttempt(task.id),
     }));
     if (direction !== 'download') {
       for (const { id } of uploads) tracker.settleCancelled(id, 'cancel_upload');
@@ -295,12 +288,12 @@ export class BulkOperations {
     }
     if (direction !== 'upload') {
       for (const { id } of canceled) {
-        for (const descendant of scheduler?.getDescendantTaskIds(id) ?? [])
+        for (const descendant of scheduler.getDescendantTaskIds(id))
           tracker.settleCancelled(descendant, 'cascade_parent');
         tracker.settleCancelled(id, 'cancel');
       }
       downloadIntake.cancelIntakes();
-      scheduler?.cancelAll();
+      scheduler.cancelAll();
       await hostQueue.withdraw('canceled');
     }
     const arriving = uploads.filter(({ id }) => controls.mayArrive(id));
@@ -341,7 +334,7 @@ export class BulkOperations {
       pool
         .filter(
           ({ id }) =>
-            scheduler?.getTaskStatus(id) === undefined && downloadContexts.pending.get(id)?.item.isDir,
+            scheduler.getTaskStatus(id) === undefined && downloadContexts.pending.get(id)?.item.isDir,
         )
         .map(({ id }) => id),
     );
@@ -359,10 +352,10 @@ export class BulkOperations {
 
   /** It waits in the host's queue. */
   private isSubmitted(taskId: string): boolean {
-    return this.needs.scheduler?.getTaskStatus(taskId) === 'submitted';
+    return this.needs.scheduler.getTaskStatus(taskId) === 'submitted';
   }
 
-  private state(): TransferState | undefined {
+  private state(): TransferState {
     return this.needs.core.getTransferStateView();
   }
 

@@ -112,7 +112,7 @@ export class CompletionFrames implements RowFollower {
 
   /** Rows whose moment has passed, or all that show as done, are finished now. */
   sweepDoneTasks(isForced = false): void {
-    const { uploads = [], downloads = [] } = this.core.getTransferStateView() ?? {};
+    const { uploads, downloads } = this.core.getTransferStateView();
     const done = [...uploads, ...downloads].filter(
       ({ status, kind }) => status === 'done' && kind === 'normal',
     );
@@ -133,11 +133,11 @@ export class CompletionFrames implements RowFollower {
   }
 
   private showDone(snapshots: TransferTaskSnapshot[]): void {
-    const state = this.core.getTransferStateView();
-    const known = state && new Set([...state.uploads, ...state.downloads].map(({ id }) => id));
+    const { uploads, downloads } = this.core.getTransferStateView();
+    const known = new Set([...uploads, ...downloads].map(({ id }) => id));
     const shown: TransferTaskSnapshot[] = [];
     for (const snapshot of snapshots) {
-      if (!known || known.has(snapshot.id)) shown.push(snapshot);
+      if (known.has(snapshot.id)) shown.push(snapshot);
       else this.waitingForTask.set(snapshot.id, { snapshot, at: Date.now() });
     }
     this.core.put(shown.map(asDone));

@@ -12,7 +12,7 @@ const log = createLogger('TransferService');
 
 interface Needs {
   core: TransferCore;
-  scheduler?: DownloadScheduler;
+  scheduler: DownloadScheduler;
   uploadScheduler: UploadScheduler;
   hostQueue: HostQueue;
   maxDownload?: number;
@@ -125,7 +125,6 @@ export class Parallelism {
   private limitDownloads(limit: number): void {
     const { scheduler, hostQueue } = this.needs;
     this.downloads.limit = limit;
-    if (!scheduler) return;
     scheduler.setMaxDownload(limit);
     scheduler.setMaxPrefetch(limit + preparedAhead);
     void hostQueue.setLimit(limit);
@@ -133,7 +132,7 @@ export class Parallelism {
 
   /** 0 when nobody can tell: a folder may still be listed. */
   private pendingWorkOf(direction: TransferDirection): number {
-    const tasks = this.needs.core.getTransferStateView()?.[bucketOf(direction)] ?? [];
+    const tasks = this.needs.core.getTransferStateView()[bucketOf(direction)];
     const pending = tasks.filter(
       ({ kind, status }) => kind === 'normal' && !isTerminalTransferStatus(status),
     );

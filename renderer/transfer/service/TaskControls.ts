@@ -9,7 +9,6 @@ import type { FolderBatches } from '../download/FolderBatches';
 import type { HostQueue } from '../download/HostQueue';
 import type { ResumeProgress } from '../download/ResumeProgress';
 import type { TransferDirection } from '../model/records';
-import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { bucketOf, transferActions } from '../transferSlice';
 import type { EditUploads } from '../upload/EditUploads';
@@ -38,8 +37,9 @@ interface Needs {
   hostQueue: HostQueue;
   folderBatches: FolderBatches;
   downloadRetries: DownloadRetries;
-  scheduler?: DownloadScheduler;
-  onTaskDismissed: TransferServiceDeps['onTaskDismissed'];
+  scheduler: DownloadScheduler;
+  /** A failed task was removed by its user. */
+  onTaskDismissed(taskId: string, journeyId?: string): void;
 }
 
 const stillActive: readonly TransferTaskStatus[] = ['running', 'preparing', 'queued', 'paused'];
@@ -50,7 +50,7 @@ export class TaskControls {
 
   async pause(taskId: string, direction: TransferDirection): Promise<void> {
     const { platform, core, scheduler, tracker, uploadContexts, downloadContexts, downloads } = this.needs;
-    if (direction === 'download' && scheduler?.isDirTask(taskId)) return;
+    if (direction === 'download' && scheduler.isDirTask(taskId)) return;
     core.pausedTasks.add(taskId);
     tracker.pause(taskId);
     if (direction === 'upload') {
@@ -62,7 +62,7 @@ export class TaskControls {
       return;
     }
     // It hasn't reached the host yet.
-    if (scheduler?.pauseTask(taskId)) {
+    if (scheduler.pauseTask(taskId)) {
       core.showStatus(taskId, direction, 'paused');
       return;
     }
@@ -92,16 +92,16 @@ export class TaskControls {
   async cancel(taskId: string): Promise<void> {
     const { platform, core, scheduler, tracker, downloadContexts, hostQueue, folderBatches } = this.needs;
     this.cancelLeftIn(taskId);
-    const descendants = scheduler?.getDescendantTaskIds(taskId) ?? [];
+    const descendants = scheduler.getDescendantTaskIds(taskId);
     for (const id of descendants) tracker.settleCancelled(id, 'cascade_parent');
     tracker.settleCancelled(taskId, 'cancel');
-    if (scheduler?.isDirTask(taskId)) folderBatches.seal(taskId);
+    if (scheduler.isDirTask(taskId)) folderBatches.seal(taskId);
 
     const onHost = descendants.filter(id => this.isOnHost(id));
-    const isSameAttempt = scheduler?.captureTaskAttempt(taskId);
+    const isSameAttempt = scheduler.captureTaskAttempt(taskId);
     const handler = core.progressHandlers.get(taskId);
     downloadContexts.cutOff.delete(taskId);
-    scheduler?.cancel(taskId);
+    scheduler.cancel(taskId);
     if (descendants.length) void hostQueue.withdraw('canceled', descendants);
     for (const id of onHost) {
       this.letGo(id);
@@ -109,7 +109,7 @@ export class TaskControls {
       void platform.download.cancel(id).catch(() => {}); // the folder is canceled either way
     }
     this.letGo(taskId);
-    if (scheduler?.isDirTask(taskId)) return;
+    if (scheduler.isDirTask(taskId)) return;
     await platform.download.cancel(taskId);
     const isReplaced = isSameAttempt?.() === false || core.progressHandlers.get(taskId) !== handler;
     if (core.isDisposed || isReplaced) return;
@@ -145,13 +145,13 @@ export class TaskControls {
     const descendants = direction === 'download' ? this.allIn(taskId, row?.isDir) : [];
     if (descendants.length) {
       void hostQueue.withdraw('canceled', descendants);
-      const statuses = new Map(core.getTransferStateView()?.downloads.map(row => [row.id, row.status]));
+      const statuses = new Map(core.getTransferStateView().downloads.map(row => [row.id, row.status]));
       // All together: one by one, thousands of rows would each show that they are canceled before they go.
-      scheduler?.cancel(taskId);
+      scheduler.cancel(taskId);
       for (const id of descendants) this.deactivateTask(id, direction, false, statuses.get(id));
       core.dispatch(transferActions.tasksRemoved({ ids: descendants, bucket }));
     }
-    if (direction === 'download' && scheduler?.isDirTask(taskId)) folderBatches.seal(taskId);
+    if (direction === 'download' && scheduler.isDirTask(taskId)) folderBatches.seal(taskId);
     this.deactivateTask(taskId, direction, false, row?.status);
     core.dispatch(transferActions.taskRemoved({ id: taskId, bucket }));
   }
@@ -184,11 +184,11 @@ export class TaskControls {
           () => {}, // the row is gone either way
         );
       } else {
-        scheduler?.cancel(taskId);
+        scheduler.cancel(taskId);
         downloads.settle(taskId, 'canceled');
         void platform.download.cancel(taskId).catch(() => {});
       }
-    } else if (status === 'failed') this.needs.onTaskDismissed?.(taskId, tracker.getJourneyId(taskId));
+    } else if (status === 'failed') this.needs.onTaskDismissed(taskId, tracker.getJourneyId(taskId));
     else if (!status) tracker.settleCancelled(taskId, 'remove');
     tracker.forgetTask(taskId);
     this.cleanupTaskResources(taskId, direction);
@@ -204,7 +204,7 @@ export class TaskControls {
       uploadContexts.forget(taskId);
       return;
     }
-    scheduler?.forget(taskId);
+    scheduler.forget(taskId);
     downloadContexts.forget(taskId);
   }
 
@@ -220,9 +220,11 @@ export class TaskControls {
   private cancelLeftIn(folderId: string): void {
     const { platform, core, scheduler, downloadContexts } = this.needs;
     const ids = new Set(this.allIn(folderId, core.rowOf(folderId, 'download')?.isDir));
-    const left = (core.getTransferStateView()?.downloads ?? []).filter(
-      ({ id, status }) => ids.has(id) && !scheduler?.getTaskStatus(id) && !isTerminalTransferStatus(status),
-    );
+    const left = core
+      .getTransferStateView()
+      .downloads.filter(
+        ({ id, status }) => ids.has(id) && !scheduler.getTaskStatus(id) && !isTerminalTransferStatus(status),
+      );
     for (const { id } of left) {
       const restored = downloadContexts.restored.get(id);
       if (restored) restored.paused = false;
@@ -256,10 +258,10 @@ export class TaskControls {
     downloadContexts.pauses.delete(taskId);
     const restored = downloadContexts.restored.get(taskId);
     if (restored) restored.paused = false;
-    const status = scheduler?.getTaskStatus(taskId);
+    const status = scheduler.getTaskStatus(taskId);
     const isMarked = core.pausedTasks.has(taskId);
     const isActive = status === 'downloading' || status === 'submitted';
-    const isResumed = scheduler?.resumeTask(taskId, isMarked) ?? false;
+    const isResumed = scheduler.resumeTask(taskId, isMarked);
     if (isResumed && (isMarked || status === 'paused'))
       tracker.restartSameTask(taskId, 'resume_pause', { transferMode: 'resume' });
     if (!(isResumed && isActive)) core.pausedTasks.delete(taskId);
@@ -268,7 +270,7 @@ export class TaskControls {
 
   /** Or what has come of it lies there. */
   private isOnHost(taskId: string): boolean {
-    const status = this.needs.scheduler?.getTaskStatus(taskId);
+    const status = this.needs.scheduler.getTaskStatus(taskId);
     return status === 'submitted' || status === 'downloading' || status === 'paused';
   }
 
@@ -289,9 +291,9 @@ export class TaskControls {
   /** What belongs to a folder. Of folders of an earlier run, only the rows tell that. */
   private allIn(taskId: string, isFolder = false): string[] {
     const { core, scheduler } = this.needs;
-    const known = scheduler?.getDescendantTaskIds(taskId) ?? [];
+    const known = scheduler.getDescendantTaskIds(taskId);
     if (!isFolder) return known;
-    const children = groupBy(core.getTransferStateView()?.downloads ?? [], ({ parentId = '' }) => parentId);
+    const children = groupBy(core.getTransferStateView().downloads, ({ parentId = '' }) => parentId);
     const found = new Set([taskId, ...known]);
     // Those that are found on the way are looked into, too.
     for (const id of found) for (const child of children.get(id) ?? []) found.add(child.id);

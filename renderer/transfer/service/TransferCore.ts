@@ -12,10 +12,10 @@ const log = createLogger('TransferService');
 
 type Action = Parameters<AppStore['dispatch']>[0];
 
-interface Needs {
+export interface CoreNeeds {
   platform: PlatformAdapter;
   dispatch: AppStore['dispatch'];
-  getState?(): AppState;
+  getState(): AppState;
 }
 
 /** Hears what becomes of rows. */
@@ -51,7 +51,7 @@ export class TransferCore {
   private readonly stopListening: () => void;
   isDisposed = false;
 
-  constructor(private readonly needs: Needs) {
+  constructor(private readonly needs: CoreNeeds) {
     this.stopListening = needs.platform.progressBus.subscribeBatch(channels.transfer.progress, frames =>
       this.takeProgress(frames),
     );
@@ -100,7 +100,7 @@ export class TransferCore {
   }
 
   rowOf(taskId: string, direction: TransferDirection): TransferTaskSnapshot | undefined {
-    return this.getTransferStateView()?.[bucketOf(direction)].find(({ id }) => id === taskId);
+    return this.getTransferStateView()[bucketOf(direction)].find(({ id }) => id === taskId);
   }
 
   showStatus(taskId: string, direction: TransferDirection, status: TransferTaskStatus): void {
@@ -108,9 +108,9 @@ export class TransferCore {
     if (row) this.dispatch(transferActions.taskUpserted({ ...row, status }));
   }
 
-  getTransferStateView(): TransferState | undefined {
+  getTransferStateView(): TransferState {
     this.showSteps();
-    return this.needs.getState?.().transfer;
+    return this.needs.getState().transfer;
   }
 
   usesWindowsPaths(): boolean {

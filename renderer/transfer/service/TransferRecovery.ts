@@ -20,7 +20,7 @@ interface Needs {
   requeue: UploadRequeue;
   downloadRetries: DownloadRetries;
   uploadScheduler: UploadScheduler;
-  scheduler?: DownloadScheduler;
+  scheduler: DownloadScheduler;
 }
 
 const isSha = /^[\da-f]{40}$/i;
@@ -41,7 +41,7 @@ export class TransferRecovery {
     for (const [id, context] of downloads) own.starts.set(id, context);
     for (const [id, input] of pending) own.pending.set(id, input);
     own.restored.clear();
-    for (const task of core.getTransferStateView()?.downloads ?? []) {
+    for (const task of core.getTransferStateView().downloads) {
       const { id, isDir, status, loadedBytes, localFilePath, downloadTargetAssigned } = task;
       // Older lists don't say it.
       const hasTarget =
@@ -63,7 +63,6 @@ export class TransferRecovery {
     const { platform, core, downloadContexts, downloadRetries, requeue } = this.needs;
     if (!platform.runtime.is('desktop')) return;
     const state = core.getTransferStateView();
-    if (!state) return;
     const [wantedUploads, wantedDownloads] = [new Set(uploadIds), new Set(downloadIds)];
     const uploads = state.uploads.filter(task => wantedUploads.has(task.id) && this.canResumeUpload(task));
     if (uploads.length) await requeue.requeue(uploads, 'quit');
@@ -104,7 +103,7 @@ export class TransferRecovery {
     const { downloadContexts, scheduler } = this.needs;
     const input = downloadContexts.pending.get(id);
     if (status !== 'failed' || kind !== 'normal' || parentId || !input) return false;
-    if (scheduler?.getTaskStatus(id) !== undefined) return false;
+    if (scheduler.getTaskStatus(id) !== undefined) return false;
     if (input.parentTaskId || input.overwrite || (input.source && input.source.type !== 'disk')) return false;
     if (isDir || input.item.isDir) return isDir && input.item.isDir;
     const restored = downloadContexts.restored.get(id);

@@ -69,7 +69,7 @@ export class TransferService {
 
   getUploadSnapshotsByIds(taskIds: readonly string[]): TransferTaskSnapshot[] {
     const wanted = new Set(taskIds);
-    return (this.parts.core.getTransferStateView()?.uploads ?? []).filter(({ id }) => wanted.has(id));
+    return this.parts.core.getTransferStateView().uploads.filter(({ id }) => wanted.has(id));
   }
 
   /** For files and folders that lie in the safe box now: the list names nothing that was uploaded there. */
@@ -77,7 +77,7 @@ export class TransferService {
     this.parts.frames.sweepDoneTasks(true);
     const { core, offline } = this.parts;
     core.dispatch(transferActions.uploadsMasked({ keys, targetPath: translate('保险箱') }));
-    if (core.getTransferStateView()?.offline.length) offline.load().catch(() => {}); // asked for anew when the list is shown
+    if (core.getTransferStateView().offline.length) offline.load().catch(() => {}); // asked for anew when the list is shown
   }
 
   /** At once, and not in the order of the others. Its row is there before anybody hears of the start. */

@@ -29,6 +29,9 @@ const task = (id: string, more: Partial<TransferTaskSnapshot> = {}): TransferTas
   ...more,
 });
 
+const nothing = () => {};
+const stored = { setUploadContext: nothing, removeUploadContext: nothing };
+
 function serviceAndStore() {
   const store = configureStore({ reducer: { transfer: transferReducer } });
   const told: TransferBatchNotice[] = [];
@@ -40,9 +43,10 @@ function serviceAndStore() {
   const listeners = {
     onDownloadBatchCompleted: (notice: TransferBatchNotice) => told.push(notice),
     onDownloadBatchFailed: (notice: TransferBatchNotice) => told.push(notice),
+    onUploadBatchCompleted: (notice: TransferBatchNotice) => told.push(notice),
     onUploadBatchFailed: (notice: TransferBatchNotice) => told.push(notice),
   };
-  const uploadContexts = new UploadContexts();
+  const uploadContexts = new UploadContexts(stored);
   const ofNotices = { core, frames: new CompletionFrames(core), scheduled: new TaskTree(), uploadContexts };
   new BatchNotices({ ...ofNotices, listeners });
   const show = (snapshot: TransferTaskSnapshot) => core.dispatch(transferActions.taskUpserted(snapshot));
@@ -149,6 +153,9 @@ test('downloads that begin together change the list once', async () => {
     } as unknown as PlatformAdapter,
     dispatch: store.dispatch,
     getState: () => store.getState() as AppState,
+    persistenceCallbacks: { setDownloadContext: nothing },
+    uploadSchedulerOptions: {},
+    schedulerOptions: {},
   } as unknown as Parameters<typeof joinTransfers>[0]);
   let changes = 0;
   store.subscribe(() => changes++);

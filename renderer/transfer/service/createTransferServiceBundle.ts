@@ -5,7 +5,7 @@ import { InstantUploadService } from '../upload/InstantUploadService';
 import { TransferApi } from '../upload/TransferApi';
 import { TransferService } from './TransferService';
 
-interface BundleOptions extends Omit<TransferServiceDeps, 'uploadService' | 'transferApi'> {
+interface BundleOptions extends Omit<TransferServiceDeps, 'uploadService' | 'transferApi' | 'serviceNow'> {
   apiClient: ApiClient;
   defaultAppId: number;
   /** Of the signed-in account, as the page knows it: each file asks, and the host is busy with files. */

@@ -53,7 +53,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const ground = { platform, core, frames, notices, tracker, perf, onIntentFailed, onTaskDismissed };
 
   // From the scheduler of downloads to the host.
-  const { schedulerDeps, schedulerOptions = {} } = deps;
+  const { schedulerDeps, schedulerOptions } = deps;
   const downloadContexts = new DownloadContexts(stored);
   core.follow({ replaced: () => downloadContexts.cutOff.clear() });
   const progress = new ResumeProgress(core);
@@ -64,16 +64,15 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const downloadReports = new DownloadReports({ ...down, listeners: deps });
   const downloads = new DownloadHandOff({ ...down, reports: downloadReports });
   const events = new DownloadEvents({ ...down, reports: downloadReports, downloads }).forScheduler();
-  const scheduler =
-    schedulerDeps && new DownloadScheduler(schedulerOptions, { ...schedulerDeps, ...events }, scheduled);
+  const scheduler = new DownloadScheduler(schedulerOptions, { ...schedulerDeps, ...events }, scheduled);
 
   // From the scheduler of uploads to the service and the host.
   const { createCloudDir, isInBin, getSafeToken, validateNativeEditTarget, uploadService } = deps;
-  const { uploadSchedulerOptions = {}, queryDirContent, findFiles, serviceNow } = deps;
+  const { uploadSchedulerOptions, queryDirContent, findFiles, serviceNow } = deps;
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
-  const persist = stored?.persistUploadRetryBackup;
+  const persist = stored.persistUploadRetryBackup;
   const edits = new EditUploads({ ...up, getSafeToken, validateNativeEditTarget, persist });
   const replacements = new Replacements({ ...up, folders, queryDirContent, findFiles, serviceNow });
   const instant = new InstantChecks({
@@ -142,7 +141,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const dispose = () => {
     core.close();
     questions.dispose();
-    scheduler?.dispose();
+    scheduler.dispose();
     void hostQueue.withdraw('canceled');
     offline.stopPolling();
     frames.clearDoneTimers();

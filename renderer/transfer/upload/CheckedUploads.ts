@@ -5,16 +5,15 @@ import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter'
 import type { NameQuestions } from '../conflicts/NameQuestions';
 import { uploadWithConflictCheck } from '../conflicts/uploadWithConflictCheck';
 import type { ConflictCheckResult, UploadIntent } from '../model/records';
-import type { TransferServiceDeps } from '../serviceDeps';
-import { seenOf } from './Replacements';
+import { type DriveContent, seenOf } from './Replacements';
 import type { UploadIntake } from './UploadIntake';
 
-interface Needs extends Pick<TransferServiceDeps, 'queryDirContent'> {
+interface Needs extends Pick<DriveContent, 'queryDirContent'> {
   platform: PlatformAdapter;
   intake: UploadIntake;
   questions: NameQuestions;
   /** Writes down at once what is kept of uploads. */
-  persist?(): boolean;
+  persist(): boolean;
 }
 
 const log = createLogger('TransferService');
@@ -46,7 +45,7 @@ export class CheckedUploads {
           const taken = intake.take(part);
           waiting.end();
           // After a kill, nobody is asked about folders that this upload has made itself.
-          queueMicrotask(() => persist?.());
+          queueMicrotask(() => persist());
           sent.push({ filePaths: part.filePaths!, tasks: await taken });
         },
       });
@@ -59,7 +58,7 @@ export class CheckedUploads {
   private async checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult> {
     const { queryDirContent } = this.needs;
     try {
-      const there = new Map((await queryDirContent!(dirKey)).map(item => [item.name, item]));
+      const there = new Map((await queryDirContent(dirKey)).map(item => [item.name, item]));
       const conflicts = names.flatMap(fileName => {
         const item = there.get(fileName);
         if (!item) return [];

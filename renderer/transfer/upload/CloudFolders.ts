@@ -3,15 +3,29 @@ import { inWords, RequestProtocolError, serverErrorTable } from '../../foundatio
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { TransferError } from '../model/errors';
 import type { MadeFolder, UploadContext, UploadTarget, UploadTaskInput } from '../model/records';
-import type { PersistenceCallbacks, TransferServiceDeps } from '../serviceDeps';
 import { displayNameOf, folderOf, isForSafeBox } from './uploadNames';
 
-interface Needs {
+/** The folders of the drive. */
+export interface DriveFolders {
+  createCloudDir(
+    parentKey: string,
+    name: string,
+    grandParentKey?: string,
+    options?: { safeToken?: string },
+  ): Promise<{ dirKey: string }>;
+  /** Whether one of these was deleted and can still be restored. */
+  isInBin(dirKeys: readonly string[]): Promise<boolean>;
+}
+
+/** Where the next run finds them. */
+export interface StoredFolders {
+  setUploadFolder(key: string, folder: MadeFolder): void;
+  removeUploadFolder(key: string): void;
+}
+
+interface Needs extends DriveFolders {
   perf: TransferPerfReporter;
-  createCloudDir: TransferServiceDeps['createCloudDir'];
-  isInBin: TransferServiceDeps['isInBin'];
-  /** Where the next run finds them. */
-  stored?: Pick<PersistenceCallbacks, 'setUploadFolder' | 'removeUploadFolder'>;
+  stored: StoredFolders;
 }
 
 /** The service's codes for a target folder that is gone. */
@@ -107,7 +121,7 @@ export class CloudFolders {
     for (const key of [...this.made.keys()]) {
       if (!isWithin(key, cacheKey)) continue;
       this.made.delete(key);
-      this.needs.stored?.removeUploadFolder(key);
+      this.needs.stored.removeUploadFolder(key);
     }
   }
 
@@ -142,12 +156,12 @@ export class CloudFolders {
     try {
       const { createCloudDir, stored } = this.needs;
       const options = safeToken ? { safeToken } : undefined;
-      const made = await createCloudDir?.(parent.pdirKey, name, parent.ppdirKey, options);
+      const made = await createCloudDir(parent.pdirKey, name, parent.ppdirKey, options);
       if (this.made.get(key) !== entry) return undefined;
       if (!made?.dirKey) throw new Error('missing dirKey');
       const folder = { pdirKey: made.dirKey, ppdirKey: parent.pdirKey };
       entry.target = { ...folder, cacheKey: key };
-      stored?.setUploadFolder(key, { ...folder, dirBatchId });
+      stored.setUploadFolder(key, { ...folder, dirBatchId });
       return entry.target;
     } catch (cause) {
       if (this.made.get(key) !== entry) return undefined;

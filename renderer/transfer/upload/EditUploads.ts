@@ -10,15 +10,20 @@ import type {
   UploadIntent,
 } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
-import type { TransferServiceDeps } from '../serviceDeps';
+import type { SafeBoxAccess } from './TransferApi';
 import { type UploadContexts, withoutHash } from './UploadContexts';
 import { folderOf, isForSafeBox } from './uploadNames';
 
-interface Needs extends Pick<TransferServiceDeps, 'getSafeToken' | 'validateNativeEditTarget'> {
+export interface EditTargets {
+  /** Whether the cloud file is still where its copy came from. */
+  validateNativeEditTarget(target: EditTarget, localCopyId?: string): Promise<boolean>;
+}
+
+interface Needs extends EditTargets, Pick<SafeBoxAccess, 'getSafeToken'> {
   core: TransferCore;
   contexts: UploadContexts;
   /** Writes down at once what is kept of uploads. */
-  persist?(): boolean;
+  persist(): boolean;
 }
 
 /** What an edit tells the service, and what becomes of the answer. */
@@ -67,7 +72,6 @@ export class EditUploads {
     const { validateNativeEditTarget } = this.needs;
     let isValid = false;
     try {
-      if (!validateNativeEditTarget) throw new Error('Native edit target verifier is missing');
       isValid = await validateNativeEditTarget(target, localCopyId);
     } catch (cause) {
       check();
@@ -144,13 +148,13 @@ export class EditUploads {
       nativeEditRetryBackup: backupPath,
       nativeEditRetryCopyId: copyId,
     });
-    persist?.();
+    persist();
     return true;
   }
 
   /** Keeps at once that an edit was sent: without its snapshot, the next start could only call it failed. */
   keepSent(): void {
-    this.needs.persist?.();
+    this.needs.persist();
   }
 
   /** What another try of the upload begins with; nothing when that is lost. */
@@ -163,7 +167,7 @@ export class EditUploads {
 
   /** Nobody keeps the token of an earlier run, and an old one may have run out. */
   private withOpenBox(context: UploadContext | undefined): UploadContext | undefined {
-    const safeToken = context && isForSafeBox(context.input) && this.needs.getSafeToken?.();
+    const safeToken = context && isForSafeBox(context.input) && this.needs.getSafeToken();
     return safeToken ? { ...context, input: { ...context.input, safeToken } } : context;
   }
 

@@ -22,7 +22,7 @@ export const isTargetGone = (error: unknown): boolean =>
 
 interface Needs {
   /** Without it, nothing can be asked. */
-  uploadService?: InstantUploadService;
+  uploadService: InstantUploadService;
   contexts: UploadContexts;
   folders: CloudFolders;
   edits: EditUploads;
@@ -39,10 +39,6 @@ export class InstantChecks {
   private readonly asking = new Map<string, Promise<boolean>>();
 
   constructor(private readonly needs: Needs) {}
-
-  get isPossible(): boolean {
-    return this.needs.uploadService !== undefined;
-  }
 
   isAsking(taskId: string): boolean {
     return this.asking.has(taskId);
@@ -117,7 +113,7 @@ export class InstantChecks {
     let startedAt = 0;
     const result = await replacements.ask(taskId, pdirKey, check, question => {
       startedAt = performance.now();
-      const answer = uploadService!.checkInstantUpload({
+      const answer = uploadService.checkInstantUpload({
         ppdirKey,
         pdirKey,
         fileName,

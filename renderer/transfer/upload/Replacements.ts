@@ -8,14 +8,21 @@ import { Gathered } from '../Gathered';
 import { TransferError, UploadError } from '../model/errors';
 import type { InstantUploadResult, SeenFile, UploadContext, UploadQuestion } from '../model/records';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
-import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
 import type { CloudFolders } from './CloudFolders';
 import type { UploadContexts } from './UploadContexts';
 import { uploadFileNameOf } from './uploadNames';
 
-interface Needs extends Pick<TransferServiceDeps, 'findFiles' | 'queryDirContent' | 'serviceNow'> {
+export interface DriveContent {
+  queryDirContent(dirKey: string): Promise<DiskItem[]>;
+  /** Those in the folder that have these names. */
+  findFiles(dirKey: string, names: ReadonlySet<string>): Promise<DiskItem[]>;
+  /** The time of the service, as the files there bear it. */
+  serviceNow(): number;
+}
+
+interface Needs extends DriveContent {
   platform: PlatformAdapter;
   core: TransferCore;
   contexts: UploadContexts;
@@ -119,7 +126,7 @@ export class Replacements implements RowFollower {
   }
 
   private nextQuestion(taskId: string): UploadQuestion {
-    const { contexts, serviceNow = Date.now } = this.needs;
+    const { contexts, serviceNow } = this.needs;
     const context = contexts.get(taskId)!;
     const { id = taskId, at = 0 } = context.turn ?? {};
     // After a kill nobody here knows the last turn, but it was earlier.
@@ -136,7 +143,7 @@ export class Replacements implements RowFollower {
     if (!context || !replaces(context) || (context.replacing && this.isHeldByService)) return;
     const look =
       this.looks.get(pdirKey) ??
-      queryDirContent!(pdirKey)
+      queryDirContent(pdirKey)
         .then(
           items => this.see(pdirKey, items),
           error => {
@@ -158,7 +165,7 @@ export class Replacements implements RowFollower {
 
   /** For all uploads that lead there. */
   private see(pdirKey: string, items: readonly DiskItem[]): ReadonlyMap<string, DiskItem> {
-    const { contexts, folders, serviceNow = Date.now } = this.needs;
+    const { contexts, folders, serviceNow } = this.needs;
     const files = new Map(items.flatMap(item => (item.isDir ? [] : [[item.name, item]])));
     for (const [id, context] of contexts.entries()) {
       if (!replaces(context) || context.replacing || folders.knownTarget(context)?.pdirKey !== pdirKey)
@@ -178,7 +185,7 @@ export class Replacements implements RowFollower {
   private async meet(taskId: string, pdirKey: string, check: () => void): Promise<void> {
     const { contexts, findFiles } = this.needs;
     const name = this.nameOf(contexts.get(taskId)!);
-    const [there] = await findFiles!(pdirKey, new Set([name]));
+    const [there] = await findFiles(pdirKey, new Set([name]));
     check();
     const context = contexts.get(taskId)!;
     const found = there ? seenOf(there) : nothing;
@@ -195,7 +202,7 @@ export class Replacements implements RowFollower {
   /** That of this list which has brought the file as it is. */
   private uploadOf({ key, sha }: DiskItem): UploadContext | undefined {
     const { core, contexts } = this.needs;
-    const rows = core.getTransferStateView()?.uploads ?? [];
+    const rows = core.getTransferStateView().uploads;
     const row = rows.find(
       ({ id, targetFileId }) => targetFileId === key && contexts.get(id)?.fileSha === sha,
     );
@@ -224,12 +231,14 @@ export class Replacements implements RowFollower {
       const place = `${folders.knownTarget(context)?.pdirKey}/${this.nameOf(context)}`;
       return (choices.get(place) ?? 0) > chosenAt;
     };
-    const ended = (core.getTransferStateView()?.uploads ?? []).filter(
-      row =>
-        (row.status === 'failed' || !isTerminalTransferStatus(row.status)) &&
-        !isOutdated(row) &&
-        isOlder(row.id),
-    );
+    const ended = core
+      .getTransferStateView()
+      .uploads.filter(
+        row =>
+          (row.status === 'failed' || !isTerminalTransferStatus(row.status)) &&
+          !isOutdated(row) &&
+          isOlder(row.id),
+      );
     if (!ended.length) return;
     for (const { id } of ended) {
       tracker.settleCancelled(id, 'cancel_upload');

@@ -15,18 +15,22 @@ import {
   type OfflineTaskRecord,
   type OfflineTorrentInfo,
 } from '../offline/offlineRecords';
-import type { TransferServiceDeps } from '../serviceDeps';
 
 const log = createLogger('TransferApi');
 
+export interface SafeBoxAccess {
+  /** That of the open box; null while it is locked. */
+  getSafeToken(): string | null;
+  onSafeBoxFailure(error: unknown, safeToken: string): void;
+}
+
+interface Needs extends SafeBoxAccess {
+  request: Pick<RequestService, 'webapp'>;
+}
+
 /** The service's commands for transfers. */
 export class TransferApi {
-  constructor(
-    private readonly needs: { request: Pick<RequestService, 'webapp'> } & Pick<
-      TransferServiceDeps,
-      'getSafeToken' | 'onSafeBoxFailure'
-    >,
-  ) {}
+  constructor(private readonly needs: Needs) {}
 
   /** Has the service the content already? If not, its answer grants an upload. */
   async checkInstantUpload({ safeToken, ...file }: InstantUploadRequest): Promise<Loose<FileUploadAnswer>> {
@@ -38,11 +42,11 @@ export class TransferApi {
       return answer;
     }
     // The box may have been opened anew since the upload was queued.
-    const safe_token = this.needs.getSafeToken?.() ?? safeToken;
+    const safe_token = this.needs.getSafeToken() ?? safeToken;
     const answer = await request
       .webapp({ ...harbelSafeBox.SafeBoxFileUpload, data: { safe_token, safe_req: data } })
       .catch(error => {
-        this.needs.onSafeBoxFailure?.(error, safe_token);
+        this.needs.onSafeBoxFailure(error, safe_token);
         throw error;
       });
     const ofFile = answer.safe_rsp ?? answer;

@@ -1,5 +1,4 @@
 import type { UploadContext } from '../model/records';
-import type { PersistenceCallbacks } from '../serviceDeps';
 
 /** For a content that may be another. */
 export function withoutHash(context: UploadContext): UploadContext {
@@ -7,13 +6,17 @@ export function withoutHash(context: UploadContext): UploadContext {
   return others;
 }
 
+/** Where the next run finds them. */
+export interface StoredUploads {
+  setUploadContext(taskId: string, context: UploadContext): void;
+  removeUploadContext(taskId: string): void;
+}
+
 /** What each upload could be tried again with, here and in the store. */
 export class UploadContexts {
   private readonly contexts = new Map<string, UploadContext>();
 
-  constructor(
-    private readonly stored?: Pick<PersistenceCallbacks, 'setUploadContext' | 'removeUploadContext'>,
-  ) {}
+  constructor(private readonly stored: StoredUploads) {}
 
   get(taskId: string): UploadContext | undefined {
     return this.contexts.get(taskId);
@@ -36,7 +39,7 @@ export class UploadContexts {
   store(taskId: string, context: UploadContext): void {
     const { safeToken, wasSafeBox, ...input } = context.input;
     const isOfSafeBox = wasSafeBox || safeToken !== undefined;
-    this.stored?.setUploadContext(taskId, {
+    this.stored.setUploadContext(taskId, {
       ...context,
       input: { ...input, filePaths: [context.filePath], ...(isOfSafeBox && { wasSafeBox: true }) },
     });
@@ -44,7 +47,7 @@ export class UploadContexts {
 
   forget(taskId: string): void {
     this.contexts.delete(taskId);
-    this.stored?.removeUploadContext(taskId);
+    this.stored.removeUploadContext(taskId);
   }
 
   /** Those of an earlier run come from the store. */

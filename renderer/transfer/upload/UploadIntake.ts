@@ -15,7 +15,6 @@ import type { UploadFailedEvent, UploadIntent, UploadTaskInput } from '../model/
 import { newTaskId } from '../model/taskIds';
 import type { Parallelism } from '../service/Parallelism';
 import type { TransferCore } from '../service/TransferCore';
-import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
 import type { EmptyFolders, IntakeWatch } from './EmptyFolders';
@@ -47,7 +46,7 @@ interface Needs {
   reports: UploadReports;
   tracker: TransferAttemptTracker;
   perf: TransferPerfReporter;
-  onIntentFailed: TransferServiceDeps['onIntentFailed'];
+  onIntentFailed(failure: TransferIntentFailure): void;
 }
 
 /** As many paths go to the host at once, and as many tasks to the store. */
@@ -403,7 +402,7 @@ export class UploadIntake {
   }
 
   private tellRefusal(failure: Omit<TransferIntentFailure, 'direction'>): void {
-    this.needs.onIntentFailed?.({ direction: 'upload', ...failure });
+    this.needs.onIntentFailed({ direction: 'upload', ...failure });
   }
 }
 

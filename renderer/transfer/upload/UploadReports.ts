@@ -4,18 +4,22 @@ import { createLogger } from '../../foundation/log';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import type { UploadCompletedEvent, UploadFailedEvent } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
-import type { TransferServiceDeps } from '../serviceDeps';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
 import type { UploadContexts } from './UploadContexts';
 import { isForSafeBox } from './uploadNames';
+
+export interface UploadListeners {
+  onUploadCompleted(event: UploadCompletedEvent): void;
+  onUploadFailed(event: UploadFailedEvent): void;
+}
 
 interface Needs {
   core: TransferCore;
   contexts: UploadContexts;
   tracker: TransferAttemptTracker;
   perf: TransferPerfReporter;
-  listeners: Pick<TransferServiceDeps, 'onUploadCompleted' | 'onUploadFailed'>;
+  listeners: UploadListeners;
 }
 
 const log = createLogger('TransferService');
@@ -52,7 +56,7 @@ export class UploadReports {
     const intent = contexts.get(taskId)?.input;
     const isSafeBox = event.isSafeBox ?? (intent && isForSafeBox(intent) ? true : undefined);
     setTimeout(() =>
-      this.call('onUploadCompleted', () => listeners.onUploadCompleted?.({ ...event, isSafeBox })),
+      this.call('onUploadCompleted', () => listeners.onUploadCompleted({ ...event, isSafeBox })),
     );
   }
 
@@ -66,7 +70,7 @@ export class UploadReports {
       stage: stage === 'start' ? 'start_ipc' : stage,
       transferMode: (transferMode as TransferMode | undefined) ?? 'unknown',
     });
-    this.call('onUploadFailed', () => listeners.onUploadFailed?.(event));
+    this.call('onUploadFailed', () => listeners.onUploadFailed(event));
   }
 
   /** The snapshot will end an upload that sent nothing. */

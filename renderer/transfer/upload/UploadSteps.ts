@@ -61,7 +61,7 @@ export class UploadSteps {
     gate: NetworkPhaseGate,
     isCurrent: IsCurrentStep,
   ): Promise<UploadPrepareResult> {
-    const { tracker, folders, instant, media, perf } = this.needs;
+    const { tracker, folders, media, perf } = this.needs;
     const { taskId, filePath } = input;
     const startedAt = performance.now();
     const check = this.checkOf(taskId, isCurrent);
@@ -76,7 +76,7 @@ export class UploadSteps {
     check();
     const params = { ...content, target, videoInfo, instantResult: { instantSuccess: false } };
     const isEdit = this.isEdit(taskId);
-    const canAsk = Boolean(content.fileSha) && instant.isPossible;
+    const canAsk = Boolean(content.fileSha);
     if (isEdit && !canAsk) throw failedUpload(failedBy('upload/check-failed'));
     // While an edit waits for its turn, somebody else may save the document: it asks only then.
     if (isEdit || !canAsk) return { instantSuccess: false, fileSize: content.fileSize, uploadParams: params };
@@ -272,8 +272,8 @@ export class UploadSteps {
     params: UploadParams,
     check: () => void,
   ): Promise<UploadPrepareResult | undefined> {
-    const { instant, perf } = this.needs;
-    if (!instant.isPossible || !params.fileSha) return undefined;
+    const { perf } = this.needs;
+    if (!params.fileSha) return undefined;
     try {
       const renewed = await this.ask(input, params, check);
       if (!renewed.instantSuccess && !renewed.uploadParams?.instantResult.uploadToken)

@@ -20,7 +20,7 @@ interface Needs {
 
 /** Where uploads under way lead. Edits know that themselves. */
 export function uploadsUnderWay({ core, contexts, folders }: Needs): UploadWay[] {
-  const rows = core.getTransferStateView()?.uploads ?? [];
+  const rows = core.getTransferStateView().uploads;
   return rows.flatMap(({ id, status }) => {
     const context = contexts.get(id);
     const isUnderWay = status !== 'paused' && !isTerminalTransferStatus(status);

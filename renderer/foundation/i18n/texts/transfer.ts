@@ -57,10 +57,6 @@ export const transferTexts = {
   '解析链接出错，请重试': 'Failed to parse the link. Please retry.',
   提交离线任务失败: 'Failed to submit the offline task',
   删除离线任务失败: 'Failed to delete the offline task',
-  'TransferApi 未注入，无法删除离线任务': 'TransferApi is not injected; cannot delete the offline task',
-  'TransferApi 未注入，无法提交离线任务': 'TransferApi is not injected; cannot submit the offline task',
-  'TransferApi 未注入，无法解析种子': 'TransferApi is not injected; cannot parse the torrent',
-  'TransferApi 未注入，无法解析链接': 'TransferApi is not injected; cannot parse the link',
   链接下载: 'Link Download',
   BT下载: 'BT Download',
   '仅支持 .torrent 种子文件': 'Only .torrent files are supported',
@@ -80,8 +76,6 @@ export const transferTexts = {
   保险箱任务需重新验证密码: 'Verify your password again to continue this Safe Box task',
   秒传检查失败: 'Instant upload check failed',
   创建文件夹失败: 'Failed to create the folder',
-  '文件夹上传需要 createCloudDir 能力，请确认装配正确':
-    'Folder upload needs the createCloudDir capability; check the setup',
   上传的文件夹为空: 'The folder to upload is empty',
   '文件夹 "{{name}}" 的名称含有不允许的字符，请重命名后重试':
     'The name of the folder "{{name}}" has characters that are not allowed. Rename it and retry.',
@@ -123,8 +117,6 @@ export const transferTexts = {
   同名文件夹: 'Folder Already Exists',
   下载文件名无效: 'Invalid download file name',
   任务启动失败: 'Failed to start the task',
-  'DownloadScheduler 未初始化，请在 TransferServiceDeps 中提供 schedulerDeps':
-    'DownloadScheduler is not initialized; provide schedulerDeps in TransferServiceDeps',
   '任务已失效，请删除后重新下载': 'The task is no longer valid. Delete it and download again.',
   '下载文件校验失败。{{reason}}': 'Could not verify the downloaded file. {{reason}}',
   '未能删除校验失败的文件。文件已保留在 {{path}}':

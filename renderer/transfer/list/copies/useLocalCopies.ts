@@ -5,7 +5,7 @@ import { showFailure } from '../../../kit/message/feedbackToast';
 import type { NativeEditCopies } from '../../nativeEditCopies';
 
 /** The copies of edits that this machine has kept. Without `copies` nobody is signed in, or the host keeps none. */
-export function useLocalCopies(nativeEditCopies: NativeEditCopies | undefined) {
+export function useLocalCopies(nativeEditCopies: NativeEditCopies) {
   const { isAuthenticated, uin, getSessionGeneration } = useAuth();
   const copies = isAuthenticated ? nativeEditCopies : undefined;
 
