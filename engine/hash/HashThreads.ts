@@ -119,7 +119,7 @@ export class HashThreads {
     const { clock, orders, runs } = thread;
     return new Promise(resolve => {
       const look = setInterval(() => {
-        if (isFree(thread) || clock[0] === id) return;
+        if (isFree(thread) || clock[0] === id || !this.hasFree()) return;
         clearInterval(look);
         resolve(this.ask(order));
       }, heldAfterMs / 4).unref();
@@ -130,6 +130,10 @@ export class HashThreads {
       });
       orders.add(order);
     });
+  }
+
+  private hasFree(): boolean {
+    return this.threads.length < mostThreads || this.threads.some(isFree);
   }
 
   private leastBusy(): Thread {
