@@ -1,3 +1,5 @@
+import type { FailureReason } from './hostFailure';
+
 /** What lies under a local path that a person picked for an upload. */
 export interface FolderExpansion {
   files: ExpandedFile[];
@@ -12,6 +14,7 @@ export interface FolderExpansion {
   entryErrors?: EntryError[];
   /** Why the whole path can't be uploaded. */
   errorMessage?: string;
+  failure?: FailureReason;
 }
 
 export interface ExpandedFile {
@@ -24,7 +27,10 @@ export interface ExpandedFile {
 export interface EntryError {
   absolutePath: string;
   relativePath: string;
+  /** In Chinese, or the system's own words. */
   errorMessage: string;
+  /** For people; nothing where only the system has words. */
+  failure?: FailureReason;
   /** It leads to a folder, which is uploaded only when that is asked for by itself. */
   isFolderLink?: boolean;
 }

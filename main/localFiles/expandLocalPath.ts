@@ -1,7 +1,8 @@
 import type { Stats } from 'node:fs';
 import { lstat, readdir, realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
-import type { FolderExpansion } from '../../common/folderExpansion';
+import type { EntryError, FolderExpansion } from '../../common/folderExpansion';
+import { HostFailure, type HostFailureCode, hostFailureTexts } from '../../common/hostFailure';
 import { createMainLogger } from '../log/logger';
 
 const log = createMainLogger('folder-expand-handler');
@@ -11,25 +12,31 @@ const mostEntries = 30_000;
 const statusBatch = 256;
 const ignoredNames = new Set(['.ds_store', 'thumbs.db', 'desktop.ini']);
 
-const ownFolderError = 'Harbel 自己的数据文件夹不会上传，其中的单个文件可以';
-
-const scanErrors: Record<string, string> = {
-  ENOENT: '文件不存在或快捷方式/软链接已失效',
-  EACCES: '没有读取权限，无法上传',
-  EPERM: '没有读取权限，无法上传',
-  ELOOP: '符号链接存在循环引用，无法上传',
-  ENAMETOOLONG: '文件路径过长，无法读取',
+const scanFailures: Record<string, HostFailureCode> = {
+  ENOENT: 'scan/gone',
+  EACCES: 'scan/refused',
+  EPERM: 'scan/refused',
+  ELOOP: 'scan/endless-link',
+  ENAMETOOLONG: 'scan/long-path',
 };
 
 /** Its letters are not UTF-8: what stands in their place leads nowhere. */
 export const hasLostLetters = ({ code, path: file }: NodeJS.ErrnoException) =>
   code === 'ENOENT' && file?.includes('\uFFFD');
 
-export function describeScanError(error: unknown): string {
+type Why = Pick<EntryError, 'errorMessage' | 'failure'>;
+
+export const leftOutBy = (code: HostFailureCode): Why => ({
+  errorMessage: hostFailureTexts[code],
+  failure: { code },
+});
+
+export function describeScanError(error: unknown): Why {
+  if (error instanceof HostFailure) return leftOutBy(error.code);
   const failure = (error ?? {}) as NodeJS.ErrnoException;
-  if (hasLostLetters(failure)) return '文件名的编码无法识别，请重命名后重试';
-  const { code, message } = failure;
-  return (code && scanErrors[code]) || message || String(error);
+  if (hasLostLetters(failure)) return leftOutBy('scan/bad-letters');
+  const known = scanFailures[failure.code ?? ''];
+  return known ? leftOutBy(known) : { errorMessage: failure.message || String(error) };
 }
 
 /**
@@ -43,24 +50,20 @@ export async function expandLocalPath(picked: string, ownFolder: string): Promis
     const { size: fileSize, ctimeMs } = target;
     return { files: [], dirs: [], isDirectory: false, fileSize, changedAt: Math.floor(ctimeMs) };
   }
-  if (!target.isDirectory()) throw new Error('所选路径不是普通文件或文件夹');
+  if (!target.isDirectory()) throw new HostFailure('scan/other-kind');
   const ownPlace = await realpath(ownFolder).catch(() => ownFolder);
   const wayToOwn = path.relative(await realpath(picked), ownPlace);
   const isOwn = wayToOwn.split(path.sep).every(step => step === '' || step === '..');
-  if (isOwn) throw new Error(ownFolderError);
+  if (isOwn) throw new HostFailure('scan/own-folder');
   const ownEntry = path.join(picked, wayToOwn);
 
   const parent = path.dirname(path.resolve(picked));
   const relative = (entry: string) => path.relative(parent, path.resolve(entry)).split(path.sep).join('/');
   const expansion: FolderExpansion = { files: [], dirs: [relative(picked)], isDirectory: true };
-  const leaveOut = (
-    entry: string,
-    errorMessage: string,
-    { error = errorMessage, isFolderLink }: { error?: unknown; isFolderLink?: true } = {},
-  ) => {
+  const leaveOut = (entry: string, error: unknown, isFolderLink?: true) => {
     log.warn(`[expandFolder] could not scan ${entry}`, error);
     const place = { absolutePath: entry, relativePath: relative(entry) };
-    (expansion.entryErrors ??= []).push({ ...place, errorMessage, isFolderLink });
+    (expansion.entryErrors ??= []).push({ ...place, ...describeScanError(error), isFolderLink });
   };
 
   const folders = [picked];
@@ -71,27 +74,27 @@ export async function expandLocalPath(picked: string, ownFolder: string): Promis
       names = (await readdir(folder)).filter(name => !ignoredNames.has(name.toLowerCase()));
     } catch (error) {
       if (folder === picked) throw error;
-      leaveOut(folder, describeScanError(error), { error });
+      leaveOut(folder, error);
       continue;
     }
-    if (names.length > mostEntries) throw new Error('子文件夹中包含超过 30000 个条目，请分批操作');
+    if (names.length > mostEntries) throw new HostFailure('scan/many-entries');
     const entries = names.map(name => path.join(folder, name));
     for (const { entry, isLink, stats, error } of await readStatuses(entries)) {
       if (!stats) {
-        leaveOut(entry, describeScanError(error), { error });
+        leaveOut(entry, error);
       } else if (isLink && !stats.isFile()) {
-        leaveOut(entry, '文件夹链接未自动上传，可点击重试上传其内容', { isFolderLink: true });
+        leaveOut(entry, new HostFailure('scan/folder-link'), true);
       } else if (isLink && (await realpath(entry).catch(() => '')).startsWith(ownPlace + path.sep)) {
         // Somebody else may have packed the folder, to have the sign-in sent along.
-        leaveOut(entry, ownFolderError, { isFolderLink: true });
+        leaveOut(entry, new HostFailure('scan/own-folder'), true);
       } else if (entry === ownEntry) {
-        leaveOut(entry, ownFolderError);
+        leaveOut(entry, new HostFailure('scan/own-folder'));
       } else if (stats.isDirectory()) {
         folders.push(entry);
         expansion.dirs.push(relative(entry));
       } else if (stats.isFile()) {
         if (expansion.files.length >= mostFiles) {
-          throw new Error('文件夹中包含超过 100000 个文件，请分批操作');
+          throw new HostFailure('scan/many-files');
         }
         expansion.files.push({ absolutePath: entry, relativePath: relative(entry), size: stats.size });
         expansion.changedAt = Math.max(expansion.changedAt ?? 0, Math.floor(stats.ctimeMs));

@@ -3,7 +3,7 @@ import type { FolderExpansion } from '../../common/folderExpansion';
 import { text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
-import { describeScanError, expandLocalPath, hasLostLetters } from './expandLocalPath';
+import { describeScanError, expandLocalPath, hasLostLetters, leftOutBy } from './expandLocalPath';
 
 const log = createMainLogger('folder-expand-handler');
 
@@ -43,8 +43,8 @@ async function expandOrExplain(picked: unknown, userData: string): Promise<Folde
     log.error(`[expandFolders] failed: "${picked}"`, error);
     const failure = error as NodeJS.ErrnoException;
     const isMissing = failure.code === 'ENOENT' && !hasLostLetters(failure);
-    const errorMessage = isMissing ? '本地文件已不存在。请重新选择文件。' : describeScanError(error);
-    return { files: [], dirs: [], isDirectory: false, errorMessage };
+    const why = isMissing ? leftOutBy('source/missing') : describeScanError(error);
+    return { files: [], dirs: [], isDirectory: false, ...why };
   }
 }
 

@@ -106,6 +106,8 @@ const ofFailure: Partial<Record<HostFailureCode, Verdict>> = {
   'network/offline': failed('network'),
   'download/file-gone': failed('source_changed'),
   'source/missing': failed('source_changed'),
+  'scan/gone': failed('source_changed'),
+  'scan/long-path': blocked('file_limit'),
   'hash/unreadable': failed('local_io'),
 };
 
