@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { uiTexts } from '../foundation/i18n/uiTexts';
 import { classifyTransferError } from './classifyTransferError';
 
 type Error = Parameters<typeof classifyTransferError>[0];
@@ -15,7 +14,8 @@ test.each<[Partial<Error>, string]>([
   [{ errorCode: 'SQLITE_BUSY_SNAPSHOT' }, 'failed local_io SQLITE_BUSY_SNAPSHOT'],
   [{ errorCode: '0x80070079' }, 'failed network 0x80070079'],
   [{ errorMessage: '磁盘空间不足' }, 'failed disk_space 0'],
-  [{ errorCode: 404, errorMessage: uiTexts.文件不存在或下载地址已失效 }, 'failed source_changed 404'],
+  [{ errorCode: 404, failure: { code: 'download/file-gone' } }, 'failed source_changed 404'],
+  [{ errorMessage: 'No network', failure: { code: 'upload/failed' } }, 'failed unknown 0'],
   [{ errorMessage: '保险箱需要重新验证' }, 'blocked safebox_locked 0'],
   [{ errorCode: 30_999 }, 'failed engine 30999'],
   [{ errorCode: 31_000 }, 'failed unknown 31000'],

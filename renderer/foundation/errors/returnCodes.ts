@@ -4,11 +4,7 @@ import type { UiText } from '../i18n/uiTexts';
 /** "1054-1058, 1060" stands for six codes. */
 type CodesByMessage = Partial<Record<ServerText | UiText, string>>;
 
-/**
- * The service's return codes, by the message that they show. A warning is a refusal that the user can
- * recover from. Telemetry and the transfer list read some of these words: only a full cloud drive may say
- * "空间不足", and only a failed connection "网络".
- */
+/** The service's return codes, by the message that they show. A warning is a refusal that the user can recover from. */
 export const returnCodes: Record<'warning' | 'error', CodesByMessage> = {
   warning: {
     // Shared by several services

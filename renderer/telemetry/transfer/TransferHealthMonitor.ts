@@ -19,6 +19,7 @@ import type {
 } from '../../../common/transferAttempts';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { FailureDiag, TransferTaskSnapshot } from '../../../common/transferTask';
+import { reasonOf } from '../../foundation/errors';
 import { classifyTransferError, extractErrorCode } from '../classifyTransferError';
 import {
   fileFields,
@@ -347,6 +348,7 @@ export class TransferHealthMonitor {
         errorCode: extractErrorCode(error, 'upload') ?? TransferErrorCode.ENGINE_START_FAILED,
         errorReason,
         errorMessage: told || '本地编辑回传任务入队失败',
+        failure: reasonOf(error),
         stage: 'start_ipc',
         fileName,
       }),
