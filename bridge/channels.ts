@@ -31,7 +31,8 @@ import type {
 } from '../common/fileRecords';
 import type { FolderExpansion } from '../common/folderExpansion';
 import type {
-  EditTarget,
+  EditTurn,
+  FileBeside,
   NativeEditChange,
   NativeEditTaskCopy,
   NativeOpenStatus,
@@ -302,13 +303,19 @@ export const channels = {
     revealTaskCopy: request<[copy: NativeEditTaskCopy], boolean>(),
     /** With the hash of what the cloud file holds: whether the copy also was made from that, or has sent it. */
     canUploadCopy: request<[copyId: string, replacedSha1?: string], boolean>(),
+    /** Nothing when the edit can't go to its cloud file any more. */
+    nextTurn: request<[copyId: string], { turn: EditTurn; fileVersion?: number } | undefined>(),
+    /** The cloud file has got the edit, and this version by it. */
+    noteSent: request<[copyId: string, fileVersion: number], void>(),
+    /** The edit is to go on in a new file of this name, or in the one that was begun for it before. */
+    beginBeside: request<
+      [copyId: string, fileName: string],
+      { turn: EditTurn; fileName: string } | undefined
+    >(),
     retainPendingCopy: request<[copyId: string], boolean>(),
     followItems: request<[items: PlacedItem[]], void>(),
-    /** The edit goes on in another cloud file of its folder, which has the content of this hash. */
-    goOnBeside: request<
-      [copyId: string, file: Pick<EditTarget, 'fileId' | 'fileName'>, sha1: string],
-      void
-    >(),
+    /** The edit goes on in that file, which is there now. */
+    goOnBeside: request<[copyId: string, file: FileBeside], void>(),
     /** Ends when `fileChanged` has told of whatever was saved up to now. */
     settleSaves: request<[], void>(),
     /** The cloud folders of all files that have copies here. */

@@ -8,6 +8,8 @@ export interface DownloadLink {
   cookie: string;
   downloadIp: string;
   fileSha1: string;
+  /** Of the file when it had this content, if the service tells it. */
+  fileVersion?: number;
   /** In bytes per second; 0 means no limit. */
   speedLimit: number;
   /** 1 high, 2 normal. */

@@ -21,6 +21,8 @@ export type EditSource = 'drive' | 'safe-box';
 export interface NativeOpenTarget extends EditTarget {
   /** SHA-1 of the cloud content; may be empty. */
   fileSha1: string;
+  /** That of the cloud file with this content, if the service tells it. */
+  fileVersion?: number;
   source?: EditSource;
   fileSize: number;
   downloadUrl: string;
@@ -48,6 +50,18 @@ export interface NativeEditChange extends EditTarget {
   localCopyId?: string;
   /** It belonged to this cloud file until now. */
   formerFileId?: string;
+}
+
+/** How the service knows a question for a saved edit: the upload that makes the file, and which of its questions this is. */
+export interface EditTurn {
+  id: string;
+  at: number;
+}
+
+/** A cloud file beside the one that was opened, with what it holds at first. */
+export interface FileBeside extends Pick<EditTarget, 'fileId' | 'fileName'> {
+  fileSha1: string;
+  fileVersion?: number;
 }
 
 /** A local copy that was kept because its cloud file is gone or has changed, or that never had one. */

@@ -62,19 +62,17 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     /** The service does what the next such command asks for, but nobody hears of it. */
     loseAnswer: (name: string) =>
       user.control('PUT', 'faults', [{ match: own(name), times: 1, after: true, drop: true }]),
-    /** Holds up the next answer to the command. */
-    holdUp(name: string) {
+    /** Holds up the next answer to the command, or a later one. */
+    holdUp(name: string, turn = 1) {
       let release = () => {};
       const gate = new Promise<void>(resolve => {
         release = resolve;
       });
-      let isHeld = false;
+      let answers = 0;
       drive.afterCall = command => {
-        if (command !== name || isHeld) return;
-        isHeld = true;
-        return gate;
+        if (command === name && ++answers === turn) return gate;
       };
-      return { release, isHeld: () => isHeld };
+      return { release, isHeld: () => answers >= turn };
     },
     start,
   };

@@ -18,7 +18,7 @@ const nobody = () => {};
 /** The transfers of a page without a browser, over a real cloud and the host's real engines. */
 export async function openTestTransferPage(
   cloud: TestCloud,
-  more: Partial<Pick<Needs, 'getSafeToken' | 'validateNativeEditTarget'>> = {},
+  more: Partial<Pick<Needs, 'getSafeToken' | 'editSaves'>> = {},
 ) {
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-transfers-'));
   const drive = await openTestDrive(cloud);
@@ -63,7 +63,7 @@ export async function openTestTransferPage(
     queryDirContent: dirKey => diskService.queryDirContent(dirKey),
     findFiles: (dirKey, names) => diskService.findFiles(dirKey, names),
     getSafeToken: () => null,
-    validateNativeEditTarget: async () => true,
+    editSaves: {} as Needs['editSaves'],
     ...more,
     onSafeBoxFailure: nobody,
     onUploadCompleted: nobody,

@@ -37,11 +37,12 @@ export function downloadLink(
 ) {
   const node = cloud.store.rights.find(unlock ? 'safe' : 'read', uid, key);
   if (!node?.sha || node.doc_type) throw new Refusal(1020);
-  const { sha, size, name } = node;
+  const { sha, size, name, version } = node;
   return {
     filename: name,
     file_size: size,
     file_sha: sha,
+    file_version: version,
     org_speed: 0,
     outside_download_ip: '127.0.0.1',
     ...linkFields(

@@ -266,6 +266,8 @@ export interface BatchDownloadAnswer {
     filename?: string;
     file_size?: number;
     file_sha?: string;
+    /** Of the file when it had this content. */
+    file_version?: number;
     download_url?: string;
     https_download_url?: string;
     /** Without this cookie the address refuses. */

@@ -233,7 +233,7 @@ test('a file that is opened again while its copy moves to another beside it gets
   });
   vi.spyOn(threads, 'hashFile').mockImplementationOnce((...args) => opened.then(() => hash(...args)));
   const beside = { fileId: 'n', fileName: '文(1).txt' };
-  const moving = host.manager.goOnBeside(localCopyId, beside, sha1Of('theirs'));
+  const moving = host.manager.goOnBeside(localCopyId, { ...beside, fileSha1: sha1Of('theirs') });
   const again = await host.open(cloudFile());
   goOn();
   await moving;

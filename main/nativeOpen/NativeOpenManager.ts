@@ -2,6 +2,7 @@ import { statSync } from 'node:fs';
 import path from 'node:path';
 import type {
   EditTarget,
+  FileBeside,
   NativeEditChange,
   NativeOpenStatus,
   NativeOpenTarget,
@@ -153,12 +154,8 @@ export class NativeOpenManager {
     }
   }
 
-  /** Others have saved in the cloud file: its work copy goes on in one of its own, which has the content of this hash. */
-  async goOnBeside(
-    copyId: string,
-    file: Pick<EditTarget, 'fileId' | 'fileName'>,
-    sha1: string,
-  ): Promise<void> {
+  /** Others have saved in the cloud file: its work copy goes on in one of its own. */
+  async goOnBeside(copyId: string, file: FileBeside): Promise<void> {
     const { edits, onFileChanged } = this.needs;
     const { workUuid, fileId = '' } = edits.backups.records.readLocator(copyId) ?? {};
     let holder = fileId;
@@ -173,7 +170,7 @@ export class NativeOpenManager {
       if (followed && this.followed.unfollow(holder)) this.followAgain(target.fileId);
       holder = target.fileId;
     };
-    onFileChanged(await edits.backups.moveTo(copyId, file, sha1, tell));
+    onFileChanged(await edits.backups.moveTo(copyId, file, tell));
   }
 
   /** Pages have heard of whatever was saved up to now when this ends. */
@@ -249,7 +246,7 @@ export class NativeOpenManager {
       return undefined;
     }
     const release = storage.folders.markEditFolderInUse(path.dirname(copy.localPath));
-    const needsDownload = await this.checkNeedDownload(copy, target.fileSha1).finally(release);
+    const needsDownload = await this.checkNeedDownload(copy, target).finally(release);
     stop.signal.throwIfAborted();
     if (needsDownload) return undefined;
     log.info(`[native-open] startOpen cache hit: fileId=${copy.fileId}, localPath=${copy.localPath}`);
@@ -260,7 +257,10 @@ export class NativeOpenManager {
     return copy;
   }
 
-  private async checkNeedDownload(copy: WorkCopy, fileSha1: string): Promise<boolean> {
+  private async checkNeedDownload(
+    copy: WorkCopy,
+    { fileSha1, fileVersion }: NativeOpenTarget,
+  ): Promise<boolean> {
     const { fileId, uuid, localPath } = copy;
     const { storage, edits } = this.needs;
     const { sessions, backups } = edits;
@@ -272,7 +272,11 @@ export class NativeOpenManager {
     // An upload that ends while we hash has replaced the very content that the page asks for.
     const wasPending = backups.hasPendingBackup(fileId);
     const sha1 = await storage.sha1OfFile(localPath).catch(() => undefined);
-    if (sha1 === fileSha1.toLowerCase()) return false;
+    if (sha1 === fileSha1.toLowerCase()) {
+      // Others may have saved, and put this content back.
+      if (fileVersion !== undefined) sessions.noteCloudVersion(uuid, fileVersion);
+      return false;
+    }
     const hasEdit =
       wasPending ||
       backups.hasPendingBackup(fileId) ||

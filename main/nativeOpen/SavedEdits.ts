@@ -3,9 +3,8 @@ import type { NativeEditChange, NativeOpenStatus } from '../../common/nativeOpen
 import { createMainLogger } from '../log/logger';
 import type { AccountEdits, EditStorage } from './EditStorage';
 import { diskErrorCode } from './OpenFailure';
-import { type FileVersion, fileVersionOf, probeFileStat } from './records/fileVersion';
-import { saveRecord } from './saveRecord';
-import type { OpenCopy, WorkCopy } from './WorkCopy';
+import { fileVersionOf, probeFileStat } from './records/fileVersion';
+import type { OpenCopy } from './WorkCopy';
 
 const log = createMainLogger('native-open');
 
@@ -83,7 +82,6 @@ export class SavedEdits {
         if (edits.sessions.read(uuid)?.retiredAt) await edits.backups.cleanup(change.backupPath, true);
         return true;
       }
-      this.noteVersion(copy, version);
       onStatus({ fileId, status: 'uploading', fileName });
       onFileChanged(change);
       return true;
@@ -112,16 +110,7 @@ export class SavedEdits {
     if (!stat || !synced.sha1 || stat.size !== (synced.size ?? stat.size)) return false;
     const sha1 = await storage.sha1OfFile(copy.localPath).catch(() => undefined);
     if (sha1 !== synced.sha1 || backups.hasReleasedEdit(copy.uuid)) return false;
-    this.noteVersion(copy, fileVersionOf(stat));
+    sessions.note(copy.uuid, { version: fileVersionOf(stat) });
     return true;
-  }
-
-  /** Without it the next start would only look at the file once more. */
-  private noteVersion(copy: WorkCopy, version: FileVersion): void {
-    try {
-      saveRecord(this.needs.edits.sessions, copy, version);
-    } catch (error) {
-      log.warn('[native-open] cannot note the saved version:', error);
-    }
   }
 }

@@ -70,10 +70,10 @@ function lastEditedCopies({ sessions, backups }: AccountEdits, isActive: (fileId
 
 async function backUp({ sessions, backups }: AccountEdits, session: EditSession): Promise<boolean> {
   const { uuid, localPath } = session;
-  let version = fileVersionOf(lstatSync(localPath));
+  const version = fileVersionOf(lstatSync(localPath));
   if (sameFileVersion(version, session.version)) return false;
   const isUnsent = await sessions.hasUnsentEdit(path.dirname(localPath), localPath);
-  if (isUnsent) ({ version } = await backups.freeze(uuid, session));
-  sessions.save(uuid, session, version);
+  if (isUnsent) await backups.freeze(uuid, session);
+  else sessions.save(uuid, session, version);
   return isUnsent;
 }

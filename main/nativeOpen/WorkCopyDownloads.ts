@@ -48,9 +48,9 @@ export class WorkCopyDownloads {
       const copy: WorkCopy = { ...editTargetOf(target), uuid, localPath };
       const stat = await probeFileStat(localPath);
       const version = stat ? fileVersionOf(stat) : undefined;
-      const sha1 = isSha1(target.fileSha1) ? target.fileSha1 : await storage.sha1OfFile(localPath);
+      const baselineSha1 = isSha1(target.fileSha1) ? target.fileSha1 : await storage.sha1OfFile(localPath);
       signal.throwIfAborted();
-      saveRecord(edits.sessions, copy, version, sha1);
+      saveRecord(edits.sessions, copy, version, { baselineSha1, cloudVersion: target.fileVersion });
       edits.backups.retireOthers(fileId, uuid);
       log.info(`[native-open] download done: fileId=${fileId}, localPath=${localPath}`);
       return copy;

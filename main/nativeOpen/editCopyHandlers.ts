@@ -1,5 +1,6 @@
 import { channels } from '../../bridge/channels';
-import type { Shell } from '../../shell/types';
+import type { Shell, ShellPage } from '../../shell/types';
+import { text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import type { NativeEdit } from './NativeEdit';
 import { isSafeBaseName } from './records/editNames';
@@ -46,13 +47,31 @@ export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCo
     return true;
   });
 
-  registry.handle(nativeOpen.canUploadCopy, (page, copyId, replacedSha1) => {
+  const copiesFor = (page: ShellPage) => {
     const context = nativeEdit.accessOf(page)?.context;
+    const mayUpload = (fileId: string) => context?.pages.isFreeFor(page, fileId) === true;
+    return { copies: context?.edits.copies, mayUpload };
+  };
+
+  registry.handle(nativeOpen.canUploadCopy, (page, copyId, replacedSha1) => {
+    const { copies, mayUpload } = copiesFor(page);
     const replaced = replacedSha1 ?? undefined;
-    if (!context || typeof copyId !== 'string' || !['string', 'undefined'].includes(typeof replaced))
-      return false;
-    const mayUpload = (fileId: string) => context.pages.isFreeFor(page, fileId);
-    return context.edits.copies.canUploadCopy(copyId, mayUpload, replaced);
+    if (typeof copyId !== 'string' || !['string', 'undefined'].includes(typeof replaced)) return false;
+    return copies?.canUploadCopy(copyId, mayUpload, replaced) === true;
+  });
+
+  registry.handle(nativeOpen.nextTurn, (page, copyId) => {
+    const { copies, mayUpload } = copiesFor(page);
+    return copies?.nextTurn(text(copyId), mayUpload);
+  });
+
+  registry.handle(nativeOpen.beginBeside, (page, copyId, fileName) => {
+    const { copies, mayUpload } = copiesFor(page);
+    return copies?.beginBeside(text(copyId), text(fileName), mayUpload);
+  });
+
+  registry.handle(nativeOpen.noteSent, (page, copyId, fileVersion) => {
+    if (Number.isSafeInteger(fileVersion)) copiesFor(page).copies?.noteSent(text(copyId), fileVersion);
   });
 
   registry.handle(nativeOpen.retainPendingCopy, async (page, copyId) => {

@@ -1,6 +1,6 @@
 import { channels } from '../../bridge/channels';
 import type { NativeOpenTarget, PlacedItem } from '../../common/nativeOpen';
-import { text, textOrNothing } from '../bridge/checked';
+import { numberOrNothing, text, textOrNothing } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
 import { createMainLogger } from '../log/logger';
 import type { AppStorage } from '../storage/AppStorage';
@@ -66,13 +66,13 @@ export function registerNativeOpenHandlers({
     if (Array.isArray(items)) await manager?.followItems(items.filter(isPlacedItem));
   });
 
-  registry.handle(nativeOpen.goOnBeside, async (page, copyId, file, sha1) => {
+  registry.handle(nativeOpen.goOnBeside, async (page, copyId, file) => {
     const context = nativeEdit.accessOf(page)?.context;
-    const { fileId, fileName } = Object(file);
+    const { fileId, fileName, fileSha1, fileVersion } = Object(file);
     if (!context || !isSafeBaseName(fileName)) throw new Error('Invalid native edit target');
-    const beside = { fileId: text(fileId), fileName };
-    context.pages.bind(beside.fileId, page);
-    await context.ensureNativeOpenManager().goOnBeside(text(copyId), beside, text(sha1));
+    const content = { fileSha1: text(fileSha1), fileVersion: numberOrNothing(fileVersion) };
+    context.pages.bind(text(fileId), page);
+    await context.ensureNativeOpenManager().goOnBeside(text(copyId), { fileId, fileName, ...content });
   });
 
   registry.handle(nativeOpen.settleSaves, async page => {
@@ -132,11 +132,15 @@ export function registerNativeOpenHandlers({
 
 /** What a page has sent, if it can be opened. */
 function toNativeOpenTarget(value: unknown): NativeOpenTarget {
-  const { fileName, fileSha1, source } = Object(value);
+  const { fileName, fileSha1, fileVersion, source } = Object(value);
   const isKnown = source === 'drive' || source === 'safe-box';
   if (!isNativeEditTarget(value) || !isSafeBaseName(fileName) || !isKnown)
     throw new Error('Invalid native edit target');
-  return { ...(value as NativeOpenTarget), fileSha1: textOrNothing(fileSha1) ?? '' };
+  return {
+    ...(value as NativeOpenTarget),
+    fileSha1: textOrNothing(fileSha1) ?? '',
+    fileVersion: numberOrNothing(fileVersion),
+  };
 }
 
 function isPlacedItem(value: unknown): value is PlacedItem {

@@ -2,15 +2,16 @@ import path from 'node:path';
 import type { EditSessionStore } from './records/EditSessionStore';
 import { editTargetOf } from './records/editTargets';
 import type { FileVersion } from './records/fileVersion';
+import type { EditSessionRecord } from './records/sessionRecord';
 import type { WorkCopy } from './WorkCopy';
 
-/** Throws when it can't be written. A baseline that the record has stays; a version that isn't given, too. */
+/** Throws when it can't be written. What the record has of the cloud file's content stays; a version that isn't given, too. */
 export function saveRecord(
   sessions: EditSessionStore,
   copy: WorkCopy,
   version?: FileVersion,
-  baselineSha1?: string,
+  content?: Pick<EditSessionRecord, 'baselineSha1' | 'cloudVersion'>,
 ): void {
   const localName = path.basename(copy.localPath);
-  sessions.save(copy.uuid, { ...editTargetOf(copy), localName, source: 'drive', baselineSha1 }, version);
+  sessions.save(copy.uuid, { ...editTargetOf(copy), localName, source: 'drive', ...content }, version);
 }

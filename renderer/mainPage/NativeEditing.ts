@@ -13,6 +13,7 @@ import { KitMessage } from '../kit';
 import { notificationServiceToken } from '../notification/NotificationService';
 import type { TransferHealthMonitor } from '../telemetry/transfer/TransferHealthMonitor';
 import { transferErrorReasonOf } from '../transfer/model/errors';
+import type { EditSaves } from '../transfer/model/records';
 import { NativeEditBackupUploader } from '../transfer/nativeEdit/NativeEditBackupUploader';
 import { nativeOpenActions } from '../transfer/nativeEdit/nativeOpenSlice';
 import { OthersSaves } from '../transfer/nativeEdit/OthersSaves';
@@ -39,8 +40,7 @@ export class NativeEditing {
     const { container, platform } = needs;
     this.othersSaves = new OthersSaves({
       nativeOpen: platform.nativeOpen,
-      findFile: async target =>
-        container.resolve(diskServiceToken).findCloudFile(target, await this.userInfo()),
+      findFile: this.findFile,
       listFolder: dirKey => container.resolve(diskServiceToken).queryDirContent(dirKey),
       checkInstantUpload: request => container.resolve(uploadServiceToken).checkInstantUpload(request),
       onMoved: ({ name, copy }) => {
@@ -86,11 +86,14 @@ export class NativeEditing {
       .catch(error => log.warn('[NativeEdit] dropCopies failed:', error));
   };
 
-  /**
-   * Whether an edit may still go back to its cloud file, where it replaces nothing unknown. Fails when that can't be told,
-   * also when the account changes meanwhile: a good edit must not be given up for that.
-   */
-  readonly validateNativeEditTarget = async (target: EditTarget, localCopyId?: string): Promise<boolean> => {
+  readonly saves: EditSaves = {
+    nextQuestion: (target, copyId) => this.inSession(() => this.othersSaves.nextQuestion(target, copyId)),
+    goOnBeside: (target, copyId) => this.inSession(() => this.othersSaves.goOnBeside(target, copyId)),
+    noteSent: (copyId, fileVersion) => this.othersSaves.noteSent(copyId, fileVersion),
+  };
+
+  /** Fails when the account changes meanwhile: a good edit must not be given up for that. */
+  private async inSession<Answer>(work: () => Promise<Answer>): Promise<Answer> {
     const { container, userScopedStorage } = this.needs;
     const uid = userScopedStorage.getUid();
     const auth = container.resolve(authServiceToken);
@@ -103,10 +106,13 @@ export class NativeEditing {
       if (!isCurrent) throw new Error('The session has changed');
     };
     assertSession();
-    const mayGo = await this.othersSaves.makeWay(target, localCopyId);
+    const answer = await work();
     assertSession();
-    return mayGo;
-  };
+    return answer;
+  }
+
+  private readonly findFile = async (target: EditTarget) =>
+    this.needs.container.resolve(diskServiceToken).findCloudFile(target, await this.userInfo());
 
   private async userInfo() {
     const { container, store } = this.needs;
@@ -126,7 +132,7 @@ export class NativeEditing {
       getUploads: () => store.getState().transfer.uploads,
       subscribeUploads: store.subscribe,
       network: container.resolve(networkServiceToken),
-      validateNativeEditTarget: this.validateNativeEditTarget,
+      findFile: this.findFile,
       onNotify: (text, level) =>
         level === 'error' ? KitMessage.error(text, 10_000) : KitMessage.info(text, 2000),
       onStartFailed: ({ fileName, error }) =>

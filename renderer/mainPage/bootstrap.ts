@@ -131,7 +131,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       onTaskDismissed: monitor.handleTaskDismissed,
     },
     onTransferSettings: health.noteSettings,
-    validateNativeEditTarget: editing.validateNativeEditTarget,
+    editSaves: editing.saves,
     getSafeToken: () => store.getState().safeBox.safeToken,
     onSafeBoxFailure: (...failure) => container.resolve(safeBoxServiceToken).token.noteFailure(...failure),
     ...createTransferFollowUps({ container, refreshers, dirRefreshes }),

@@ -39,7 +39,7 @@ interface TransferNeeds
       | 'onDownloadCompleted'
       | 'getSafeToken'
       | 'onSafeBoxFailure'
-      | 'validateNativeEditTarget'
+      | 'editSaves'
     > {
   onOfflineTaskCompleted(task: OfflineTaskCompletedEvent): void;
   /** Hears how each attempt goes. */
@@ -112,7 +112,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       onSafeBoxFailure: needs.onSafeBoxFailure,
       queryDirContent: dirKey => drive.queryDirContent(dirKey),
       findFiles: (dirKey, names) => drive.findFiles(dirKey, names),
-      validateNativeEditTarget: needs.validateNativeEditTarget,
+      editSaves: needs.editSaves,
       ...needs.transferListeners,
       onUploadCompleted: needs.onUploadCompleted,
       onUploadFailed: needs.onUploadFailed,

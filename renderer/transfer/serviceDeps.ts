@@ -2,11 +2,10 @@ import type { AttemptListeners, TransferIntentFailure } from '../../common/trans
 import type { StoredDownloads } from './download/DownloadContexts';
 import type { DownloadListeners } from './download/DownloadReports';
 import type { DownloadSchedulerOptions, SchedulerNeeds } from './download/records';
-import type { OfflineTaskCompletedEvent } from './model/records';
+import type { EditSaves, OfflineTaskCompletedEvent } from './model/records';
 import type { BatchListeners } from './service/BatchNotices';
 import type { CoreNeeds } from './service/TransferCore';
 import type { DriveFolders, StoredFolders } from './upload/CloudFolders';
-import type { EditTargets } from './upload/EditUploads';
 import type { InstantUploadService } from './upload/InstantUploadService';
 import type { DriveContent } from './upload/Replacements';
 import type { SafeBoxAccess, TransferApi } from './upload/TransferApi';
@@ -25,11 +24,11 @@ export interface TransferServiceDeps
     DriveFolders,
     DriveContent,
     SafeBoxAccess,
-    EditTargets,
     UploadListeners,
     DownloadListeners,
     BatchListeners,
     Required<AttemptListeners> {
+  editSaves: EditSaves;
   uploadService: InstantUploadService;
   transferApi: TransferApi;
   persistenceCallbacks: PersistenceCallbacks;

@@ -1,7 +1,7 @@
 import { lstatSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
-import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
+import type { EditTarget, FileBeside, NativeEditChange } from '../../../common/nativeOpen';
 import { createMainLogger } from '../../log/logger';
 import { isCopyId, isPlainFileName, sameEditName, snapshotName } from '../records/editNames';
 import { isGenuineEditFolder, isRealFolder } from '../records/editPaths';
@@ -33,21 +33,21 @@ export class EditBackupStore {
   }
 
   /**
-   * The work copy of this snapshot belongs to another cloud file of the folder from now on, which has the content of this
-   * hash. What was saved last waits for upload there. `tell` says so in the same turn, also when it fails and the copy goes
+   * The work copy of this snapshot belongs to another cloud file of the folder from now on. What was saved last waits for
+   * upload there. `tell` says so in the same turn, also when it fails and the copy goes
    * back: a save that is being frozen must not bring the former file back.
    */
   async moveTo(
     copyId: string,
-    file: Pick<EditTarget, 'fileId' | 'fileName'>,
-    sha1: string,
+    file: FileBeside,
     tell: (target: EditTarget) => void,
   ): Promise<NativeEditChange> {
     const locator = this.records.readLocator(copyId);
     if (!locator) throw new Error('No edit snapshot');
     const { workUuid, fileId: formerFileId } = locator;
-    const target = { ...editTargetOf(locator), ...file };
-    const goBack = this.needs.sessions.moveTo(workUuid, target, sha1);
+    const { fileId, fileName } = file;
+    const target = { ...editTargetOf(locator), fileId, fileName };
+    const goBack = this.needs.sessions.moveTo(workUuid, file);
     tell(target);
     try {
       return { ...(await this.freeze(workUuid, target)).change, formerFileId };

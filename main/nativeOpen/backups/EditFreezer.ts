@@ -5,7 +5,7 @@ import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
 import { createMainLogger } from '../../log/logger';
 import { OneByOne } from '../OneByOne';
 import type { EditFolderMarks } from '../records/EditFolderMarks';
-import type { EditSessionStore, EditStoreNeeds } from '../records/EditSessionStore';
+import type { Baseline, EditSessionStore, EditStoreNeeds } from '../records/EditSessionStore';
 import { isSafeBaseName, snapshotName } from '../records/editNames';
 import { isGenuineEditFolder, resolveEditFile } from '../records/editPaths';
 import { editTargetOf, isNativeEditTarget, sameOpenTarget } from '../records/editTargets';
@@ -91,12 +91,7 @@ export class EditFreezer {
   }
 
   /** It waits for upload now, unless its work copy was retired while it was made. */
-  private recordSnapshot(
-    copyId: string,
-    workUuid: string,
-    target: EditTarget,
-    baseline: { baselineSha1: string; version: FileVersion },
-  ): void {
+  private recordSnapshot(copyId: string, workUuid: string, target: EditTarget, baseline: Baseline): void {
     const { sessions, records, isRetiring } = this.needs;
     if (isRetiring(workUuid)) throw new Error('Edit retirement pending');
     const locator = { ...editTargetOf(target), workUuid };
@@ -105,7 +100,7 @@ export class EditFreezer {
     if (session && !session.retiredAt) {
       const relativePath = `${copyId}/${snapshotName(target.fileName)}`;
       records.commitPending(copyId, { ...locator, relativePath });
-      sessions.recordFrozenHash(workUuid, baseline.baselineSha1, copyId);
+      sessions.recordFrozen(workUuid, baseline, copyId);
     } else if (!sessions.retire(workUuid, target, copyId, baseline)) {
       records.writeLocator(copyId, { ...locator, retainedAt: Date.now() });
     }

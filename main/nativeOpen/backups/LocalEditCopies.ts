@@ -58,18 +58,47 @@ export class LocalEditCopies {
    * copy knows.
    */
   canUploadCopy(copyId: string, mayUpload: (fileId: string) => boolean, replacedSha1?: string): boolean {
+    const workUuid = this.workOf(copyId, mayUpload);
+    const { sessions } = this.backups.needs;
+    return (
+      workUuid !== undefined && (replacedSha1 === undefined || sessions.knowsContent(workUuid, replacedSha1))
+    );
+  }
+
+  /** How the next question names this save, and the version that it continues. Nothing when it can't go there any more. */
+  nextTurn(copyId: string, mayUpload: (fileId: string) => boolean) {
+    const workUuid = this.workOf(copyId, mayUpload);
+    return workUuid === undefined ? undefined : this.backups.needs.sessions.nextTurn(workUuid);
+  }
+
+  /** How the file beside is asked for in which this save is to go on. */
+  beginBeside(copyId: string, fileName: string, mayUpload: (fileId: string) => boolean) {
+    const workUuid = this.workOf(copyId, mayUpload);
+    return workUuid === undefined ? undefined : this.backups.needs.sessions.beginBeside(workUuid, fileName);
+  }
+
+  /** The work copy of an edit that still goes to its cloud file. */
+  private workOf(copyId: string, mayUpload: (fileId: string) => boolean): string | undefined {
     const { records, needs } = this.backups;
     const locator = records.readLocator(copyId);
-    if (!locator || locator.retainedAt || this.backups.needsRetirementRetry(locator.workUuid)) return false;
+    if (!locator || locator.retainedAt || this.backups.needsRetirementRetry(locator.workUuid))
+      return undefined;
     const session = needs.sessions.read(locator.workUuid);
-    return (
+    const mayGo =
       mayUpload(locator.fileId) &&
       session?.source === 'drive' &&
       !session.retiredAt &&
       sameOpenTarget(session, locator) &&
-      (replacedSha1 === undefined || needs.sessions.knowsContent(locator.workUuid, replacedSha1)) &&
-      records.snapshotFile(copyId, locator) !== undefined
-    );
+      records.snapshotFile(copyId, locator) !== undefined;
+    return mayGo ? locator.workUuid : undefined;
+  }
+
+  /** The cloud file has got this edit, and this version by it. */
+  noteSent(copyId: string, cloudVersion: number): void {
+    const { records, needs } = this.backups;
+    const { workUuid, fileId } = records.readLocator(copyId) ?? {};
+    if (workUuid && needs.sessions.read(workUuid)?.fileId === fileId)
+      needs.sessions.noteCloudVersion(workUuid, cloudVersion);
   }
 
   /** Instead of being uploaded it stays for the person to find. */

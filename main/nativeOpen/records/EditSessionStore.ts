@@ -1,6 +1,7 @@
+import { randomUUID } from 'node:crypto';
 import { lstatSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import type { EditTarget } from '../../../common/nativeOpen';
+import type { EditTarget, EditTurn, FileBeside } from '../../../common/nativeOpen';
 import { createMainLogger } from '../../log/logger';
 import { writeFileWhole } from '../../storage/writeFileWhole';
 import { isCopyId, isPlainFileName } from './editNames';
@@ -28,7 +29,15 @@ export interface EditSession extends EditSessionRecord {
 }
 
 /** What whoever opens a work copy knows of it. */
-type WorkCopyFields = EditTarget & Pick<EditSessionRecord, 'localName' | 'source' | 'baselineSha1'>;
+type WorkCopyFields = EditTarget &
+  Pick<EditSessionRecord, 'localName' | 'source' | 'baselineSha1' | 'cloudVersion'>;
+
+/** A content of a work copy that is to be in the cloud. */
+export interface Baseline {
+  baselineSha1: string;
+  /** The work file that has it. */
+  version: FileVersion;
+}
 
 export interface EditStoreNeeds {
   /** In lower-case hex, and off the event loop. */
@@ -59,7 +68,7 @@ export class EditSessionStore {
   }
 
   /**
-   * Keeps what is known of the copy: its source, its baseline, and without a version that, too. Writes nothing for a
+   * Keeps what is known of the copy: its source, its baselines, and without a version that, too. Writes nothing for a
    * retired copy. Throws when it can't be written: no edit of such a copy could be sent.
    */
   save(uuid: string, fields: WorkCopyFields, version?: FileVersion | null): void {
@@ -74,17 +83,13 @@ export class EditSessionStore {
       localName,
       source: stored?.source ?? fields.source,
       baselineSha1: stored?.baselineSha1 ?? fields.baselineSha1,
+      cloudVersion: stored?.cloudVersion ?? fields.cloudVersion,
       version: version ?? stored?.version ?? null,
     });
   }
 
   /** The work copy no longer goes to its cloud file. False without a record. */
-  retire(
-    uuid: string,
-    target: EditTarget,
-    retainedBackupId?: string,
-    baseline?: Pick<EditSessionRecord, 'baselineSha1' | 'version'>,
-  ): boolean {
+  retire(uuid: string, target: EditTarget, retainedBackupId?: string, baseline?: Baseline): boolean {
     if (!isCopyId(uuid)) throw new Error('Invalid edit session ID');
     const stored = this.read(uuid);
     if (!stored && !lstatSync(this.recordPath(uuid), { throwIfNoEntry: false })) return false;
@@ -100,23 +105,60 @@ export class EditSessionStore {
     return true;
   }
 
-  /** The copy belongs to another cloud file from now on, which has this content. Answers how to take that back. */
-  moveTo(uuid: string, target: EditTarget, sha1: string): () => void {
-    const stored = this.read(uuid);
-    if (stored?.source !== 'drive' || stored.retiredAt) throw new Error('No edit session');
-    const earlierSha1s = [...(stored.earlierSha1s ?? []), sha1];
-    this.write(uuid, { ...stored, ...editTargetOf(target), earlierSha1s });
-    return () => this.write(uuid, stored);
+  /**
+   * The copy belongs to this file beside its own from now on, as if it had been made from that: what it holds is still to be
+   * sent. Answers how to take that back.
+   */
+  moveTo(uuid: string, { fileId, fileName, fileSha1, fileVersion }: FileBeside): () => void {
+    const { beside, earlierSha1s, ...stored } = this.readCurrent(uuid);
+    this.write(uuid, {
+      ...stored,
+      fileId,
+      fileName,
+      baselineSha1: fileSha1,
+      version: null,
+      cloudVersion: fileVersion,
+      turn: beside?.turn,
+    });
+    return () => this.write(uuid, { ...stored, beside, earlierSha1s });
+  }
+
+  /** The next question for a save, and what it continues. Throws when it can't be noted. */
+  nextTurn(uuid: string): { turn: EditTurn; fileVersion?: number } {
+    const stored = this.readCurrent(uuid);
+    const turn = later(stored.turn ?? { id: uuid, at: 0 });
+    this.write(uuid, { ...stored, turn });
+    return { turn, fileVersion: stored.cloudVersion };
+  }
+
+  /** A file that was begun before, and may be there by now, keeps its name. */
+  beginBeside(uuid: string, name: string): { fileName: string; turn: EditTurn } {
+    const stored = this.readCurrent(uuid);
+    const { fileName, turn } = stored.beside ?? { fileName: name, turn: { id: randomUUID(), at: 0 } };
+    const beside = { fileName, turn: later(turn) };
+    this.write(uuid, { ...stored, beside });
+    return beside;
   }
 
   /** This content waits for upload now. A failure costs no more than a second upload, and a copy too many. */
-  recordFrozenHash(uuid: string, baselineSha1: string, frozenBackupId: string): void {
+  recordFrozen(uuid: string, baseline: Baseline, frozenBackupId: string): void {
     const stored = this.read(uuid);
     if (stored?.source !== 'drive' || stored.retiredAt) return;
-    const others = contentsOf(stored).filter(sha1 => sha1 !== baselineSha1);
-    const earlierSha1s = others.slice(-rememberedContents);
+    const others = contentsOf(stored).filter(sha1 => sha1 !== baseline.baselineSha1);
+    const earlierSha1s = stored.cloudVersion === undefined ? others.slice(-rememberedContents) : undefined;
+    this.note(uuid, { ...baseline, earlierSha1s, frozenBackupId });
+  }
+
+  /** The cloud file is known in this version here. Without it, the service still knows what was sent from here. */
+  noteCloudVersion(uuid: string, cloudVersion: number): void {
+    this.note(uuid, { cloudVersion, earlierSha1s: undefined });
+  }
+
+  /** What the client can do without, such as that the next start needn't look at the file again. */
+  note(uuid: string, fields: Partial<EditSessionRecord>): void {
+    const stored = this.read(uuid);
     try {
-      this.write(uuid, { ...stored, baselineSha1, earlierSha1s, frozenBackupId });
+      if (stored) this.write(uuid, { ...stored, ...fields });
     } catch (error) {
       log.warn('[edit-session] cannot save record', error);
     }
@@ -124,12 +166,7 @@ export class EditSessionStore {
 
   /** An editor gets the copy: it stays for some weeks, whatever else is known of it. */
   noteOpening(uuid: string): void {
-    const stored = this.read(uuid);
-    try {
-      if (stored) this.write(uuid, { ...stored, openedAt: Date.now() });
-    } catch (error) {
-      log.warn('[edit-session] cannot save record', error);
-    }
+    this.note(uuid, { openedAt: Date.now() });
   }
 
   /** The cloud file had this content when the copy came, or got it from here. */
@@ -247,6 +284,12 @@ export class EditSessionStore {
     }
   }
 
+  private readCurrent(uuid: string): EditSessionRecord {
+    const stored = this.read(uuid);
+    if (stored?.source !== 'drive' || stored.retiredAt) throw new Error('No edit session');
+    return stored;
+  }
+
   private write(uuid: string, record: EditSessionRecord): void {
     mkdirSync(this.rootDir, { recursive: true, mode: 0o700 });
     if (isGenuineEditFolder(this.rootDir)) mkdirSync(this.dir, { recursive: true, mode: 0o700 });
@@ -286,6 +329,9 @@ export class EditSessionStore {
 /** The oldest first. */
 const contentsOf = ({ earlierSha1s = [], baselineSha1 }: EditSessionRecord): string[] =>
   [...earlierSha1s, ...(baselineSha1 ? [baselineSha1] : [])].map(sha1 => sha1.toLowerCase());
+
+/** Whatever the clock does, and also after a kill. */
+const later = ({ id, at }: EditTurn): EditTurn => ({ id, at: Math.max(at + 1, Date.now()) });
 
 const copyIdOfRecord = (name: string): string[] => {
   const uuid = path.basename(name, '.json');

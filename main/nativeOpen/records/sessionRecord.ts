@@ -1,4 +1,4 @@
-import type { EditSource, EditTarget } from '../../../common/nativeOpen';
+import type { EditSource, EditTarget, EditTurn } from '../../../common/nativeOpen';
 import { isCopyId, isPlainFileName, isSha1 } from './editNames';
 import { editTargetOf, isNativeEditTarget } from './editTargets';
 import { type FileVersion, isFileVersion } from './fileVersion';
@@ -10,8 +10,14 @@ export interface EditSessionRecord extends EditTarget {
   source?: EditSource;
   /** Of the content last handed over for upload, at first of the cloud's. */
   baselineSha1?: string;
-  /** The baselines before that one. The cloud may still have one of them, or have it again. */
+  /** The version of the cloud file that the copy continues: as it came, or as it was last sent. */
+  cloudVersion?: number;
+  /** The baselines before that one, as long as only contents tell what the copy continues. */
   earlierSha1s?: string[];
+  /** The last question for a save. To the service, all saves of a copy are one upload. */
+  turn?: EditTurn;
+  /** The cloud file beside that one, in which the copy is about to go on. */
+  beside?: { fileName: string; turn: EditTurn };
   /** The work file when it was last known to be the baseline. */
   version: FileVersion | null;
   /** The snapshot with which the baseline was handed over. */
@@ -25,8 +31,8 @@ export interface EditSessionRecord extends EditTarget {
 
 /** Strictly, a record whose last fields are damaged is none: a copy could go that should stay. */
 export function toSessionRecord(value: unknown, isStrict = false): EditSessionRecord | undefined {
-  const { fileName, localName, source, baselineSha1, earlierSha1s, version } = Object(value);
-  const { frozenBackupId, openedAt, retiredAt, retainedBackupId } = Object(value);
+  const { fileName, localName, source, baselineSha1, cloudVersion, earlierSha1s, version } = Object(value);
+  const { turn, beside, frozenBackupId, openedAt, retiredAt, retainedBackupId } = Object(value);
   if (
     !isNativeEditTarget(value) ||
     !isCloudFileName(fileName) ||
@@ -44,13 +50,21 @@ export function toSessionRecord(value: unknown, isStrict = false): EditSessionRe
     version,
     ...(['drive', 'safe-box'].includes(source) && { source }),
     ...(isSha1(baselineSha1) && { baselineSha1 }),
+    ...(Number.isFinite(cloudVersion) && { cloudVersion }),
     ...(Array.isArray(earlierSha1s) && { earlierSha1s: earlierSha1s.filter(isSha1) }),
+    ...(isTurn(turn) && { turn }),
+    ...(isTurn(beside?.turn) && isCloudFileName(beside.fileName) && { beside }),
     ...(isCopyId(frozenBackupId) && { frozenBackupId }),
     ...(Number.isFinite(openedAt) && { openedAt }),
     ...(Number.isFinite(retiredAt) && { retiredAt }),
     ...(isCopyId(retainedBackupId) && { retainedBackupId }),
   };
 }
+
+const isTurn = (value: unknown): value is EditTurn => {
+  const { id, at } = Object(value);
+  return isCopyId(id) && Number.isFinite(at);
+};
 
 export const isCloudFileName = (name: unknown): name is string =>
   typeof name === 'string' && name !== '' && !name.includes('\0');

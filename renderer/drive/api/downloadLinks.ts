@@ -31,6 +31,7 @@ export function mapDriveLink(entry: DriveEntry): DownloadLink {
     cookie: driveCookieOf(entry),
     downloadIp: entry.outside_download_ip ?? '',
     fileSha1: entry.file_sha ?? '',
+    fileVersion: entry.file_version,
     speedLimit: entry.org_speed ?? defaultSpeedLimit,
     highPrority: 2,
     channelCount: concurrent > 0 ? concurrent : undefined,

@@ -27,6 +27,7 @@ export type NativeOpenDownloadInfo = Pick<
   | 'downloadUrl'
   | 'downloadIp'
   | 'fileSha1'
+  | 'fileVersion'
   | 'channelCount'
   | 'blockSize'
   | 'cookie'
@@ -150,9 +151,22 @@ export class DiskPreviewService {
     if (!link) throw new DiskError({ code, message: translate('获取预下载信息失败：响应文件列表为空') });
     // The service answers for each file by itself.
     if (!link.downloadUrl) throw new DiskError({ code, message: translate('获取预下载信息失败') });
-    const { downloadUrl, downloadIp, fileSha1, channelCount, blockSize, cookie, speedLimit, fileSize } =
-      withChannels(link, this.needs.getVipState());
-    return { downloadUrl, downloadIp, fileSha1, channelCount, blockSize, cookie, speedLimit, fileSize };
+    const { downloadUrl, downloadIp, fileSha1, fileVersion, ...speeds } = withChannels(
+      link,
+      this.needs.getVipState(),
+    );
+    const { channelCount, blockSize, cookie, speedLimit, fileSize } = speeds;
+    return {
+      downloadUrl,
+      downloadIp,
+      fileSha1,
+      fileVersion,
+      channelCount,
+      blockSize,
+      cookie,
+      speedLimit,
+      fileSize,
+    };
   }
 
   /** Where the player finds a film. `uin` is its owner. */

@@ -1,5 +1,6 @@
 import type { DiskItem } from '../../../common/diskItem';
 import type { FailureReason } from '../../../common/hostFailure';
+import type { EditTarget } from '../../../common/nativeOpen';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { FailureDiag, TransferTaskSnapshot } from '../../../common/transferTask';
 import type { DownloadItem, DownloadSource } from '../../drive/services/DiskDownloadService';
@@ -99,7 +100,7 @@ export interface UploadTaskInput {
 /** What a question tells of the place that its file is for. */
 export interface UploadQuestion {
   fileExistOption?: 1 | 2;
-  replacing?: SeenFile;
+  replacing?: Pick<SeenFile, 'key' | 'version'>;
   turn?: UploadContext['turn'];
 }
 
@@ -112,6 +113,16 @@ export interface InstantUploadRequest extends UploadQuestion {
   fileMd5: string;
   extInfo: { batchId: string; batchIndex: number; batchTotal: number };
   safeToken?: string;
+}
+
+/** How what somebody saves in an opened document goes back to the drive. */
+export interface EditSaves {
+  /** Nothing when the save can't go to its cloud file any more. */
+  nextQuestion(target: EditTarget, copyId: string): Promise<UploadQuestion | undefined>;
+  /** Others have saved there: the save goes on as another upload. Ends only when the cloud file isn't there either. */
+  goOnBeside(target: EditTarget, copyId: string): Promise<undefined>;
+  /** The cloud file has got the save, and this version by it. */
+  noteSent(copyId: string, fileVersion: number): void;
 }
 
 /** The content is in the cloud already, or the service grants an upload. */

@@ -20,8 +20,8 @@ const log = createLogger('NativeEdit');
 export interface EditSenderNeeds {
   transferService: Pick<TransferService, 'addUpload' | 'retryUpload' | 'removeTask' | 'edits'>;
   network: Pick<NetworkService, 'onStatusChange'>;
-  /** Fails as long as an edit can't go to its cloud file, or nobody can tell. */
-  validateNativeEditTarget(target: EditTarget, localCopyId?: string): Promise<boolean>;
+  /** Fails as long as the service can't be asked. */
+  findFile(target: EditTarget): Promise<unknown>;
   getUploads(): readonly TransferTaskSnapshot[];
   onNotify(text: string, level: 'error' | 'info'): void;
   onStartFailed(failure: { fileId: string; fileName: string; error?: unknown }): void;
@@ -146,7 +146,7 @@ export class EditSender {
     }
     try {
       if (localCopyId && !(await this.snapshots.canUpload(localCopyId))) return;
-      await this.needs.validateNativeEditTarget(entry, localCopyId);
+      await this.needs.findFile(entry);
       const task = this.tasks.find(taskId);
       const isLeft = task?.status === 'failed' && task.localFilePath === entry.backupPath;
       if (!isWanted() || !isLeft || !this.tasks.matchesUploadTarget(task, entry)) return;

@@ -1,13 +1,13 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { downloadFile } from '../../../cloud/client/downloadFile';
 import { uploadFile } from '../../../cloud/client/uploadFile';
 import type { Fault } from '../../../cloud/control/Faults';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
-import type { EditTarget, NativeEditChange } from '../../../common/nativeOpen';
+import type { EditTarget, FileBeside, NativeEditChange } from '../../../common/nativeOpen';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { HashThreads } from '../../../engine';
@@ -15,7 +15,7 @@ import { type AccountEdits, EditStorage } from '../../../main/nativeOpen/EditSto
 import { ApiError } from '../../foundation/errors';
 import { NetworkService } from '../../foundation/network/NetworkService';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
-import { transferActions } from '../transferSlice';
+import type { EditSaves } from '../model/records';
 import { NativeEditBackupUploader } from './NativeEditBackupUploader';
 import { OthersSaves } from './OthersSaves';
 
@@ -28,12 +28,17 @@ let uploader: NativeEditBackupUploader;
 let told: string[];
 let network: NetworkService;
 let othersSaves: OthersSaves;
-const validateNativeEditTarget = (edited: EditTarget, copyId?: string) => othersSaves.makeWay(edited, copyId);
+const isFree = () => true;
+const editSaves: EditSaves = {
+  nextQuestion: (edited, copyId) => othersSaves.nextQuestion(edited, copyId),
+  goOnBeside: (edited, copyId) => othersSaves.goOnBeside(edited, copyId),
+  noteSent: (copyId, version) => othersSaves.noteSent(copyId, version),
+};
 beforeAll(async () => {
   cloud = await startTestCloud();
 });
 beforeEach(async () => {
-  page = await openTestTransferPage(cloud, { validateNativeEditTarget });
+  page = await openTestTransferPage(cloud, { editSaves });
   const { user } = page.drive;
   await uploadFile(user, { folder: user.main, name: '信.txt', content: Buffer.from('old') });
   const [item] = await page.items();
@@ -62,7 +67,7 @@ class OpenFile {
 
   constructor(folder: string) {
     this.stores = new EditStorage(folder, threads).of('7');
-    this.open();
+    this.open(1);
   }
 
   readonly group = {
@@ -72,21 +77,28 @@ class OpenFile {
       return () => {};
     },
     listPendingBackups: async () => this.stores.backups.listPendingBackups(),
-    canUploadCopy: async (id: string, replaced?: string) =>
-      this.stores.copies.canUploadCopy(id, () => true, replaced),
-    retainPendingCopy: async (id: string) => this.stores.copies.retainPendingCopy(id, () => true),
+    canUploadCopy: async (id: string, replaced?: string) => this.copies.canUploadCopy(id, isFree, replaced),
+    nextTurn: async (id: string) => this.copies.nextTurn(id, isFree),
+    beginBeside: async (id: string, name: string) => this.copies.beginBeside(id, name, isFree),
+    noteSent: async (id: string, version: number) => this.copies.noteSent(id, version),
+    retainPendingCopy: async (id: string) => this.copies.retainPendingCopy(id, isFree),
     cleanupBackup: (file: string, keep?: boolean) => this.stores.backups.cleanup(file, keep),
-    goOnBeside: async (id: string, file: Pick<EditTarget, 'fileId' | 'fileName'>, sha1: string) => {
+    goOnBeside: async (id: string, beside: FileBeside) => {
       const take = (place: EditTarget) => void Object.assign(this.place, place);
-      this.tell(await this.stores.backups.moveTo(id, file, sha1, take));
+      this.tell(await this.stores.backups.moveTo(id, beside, take));
     },
   } as unknown as PlatformAdapter['nativeOpen'];
 
-  open(): void {
+  private get copies() {
+    return this.stores.copies;
+  }
+
+  /** Older clients noted no version of the cloud file. */
+  open(cloudVersion?: number): void {
     this.uuid = randomUUID();
     mkdirSync(path.dirname(this.workFile), { recursive: true });
     const copy = { ...target, localName: target.fileName, source: 'drive' } as const;
-    this.stores.sessions.save(this.uuid, { ...copy, baselineSha1: shaOf('old') });
+    this.stores.sessions.save(this.uuid, { ...copy, baselineSha1: shaOf('old'), cloudVersion });
   }
 
   async save(content: string): Promise<string> {
@@ -109,9 +121,11 @@ const shaOf = (content: string) => createHash('sha1').update(content).digest('he
 
 function signIn(): NativeEditBackupUploader {
   const { disk, drive, instantUploads } = page;
+  const findFile = (edited: EditTarget) =>
+    disk.findCloudFile(edited, { mainDirKey: drive.user.main, rootDirKey: '' });
   othersSaves = new OthersSaves({
     nativeOpen: file.group,
-    findFile: edited => disk.findCloudFile(edited, { mainDirKey: drive.user.main, rootDirKey: '' }),
+    findFile,
     listFolder: dirKey => disk.queryDirContent(dirKey),
     checkInstantUpload: request => instantUploads.checkInstantUpload(request),
     onMoved: ({ name, copy }) => told.push(`${name} -> ${copy}`),
@@ -122,22 +136,23 @@ function signIn(): NativeEditBackupUploader {
     getUploads: () => page.store.getState().transfer.uploads,
     subscribeUploads: page.store.subscribe,
     network,
-    validateNativeEditTarget,
+    findFile,
     onNotify: text => told.push(text),
     onStartFailed() {},
   });
 }
 
-/** The next run of the client finds its tasks cut off. */
+/** After a kill, the next run of the client finds its tasks cut off. */
 function restart(): void {
   uploader.dispose();
-  const { uploads, downloads, offline } = page.store.getState().transfer;
-  for (const { id } of uploads) void page.transfers.pause(id, 'upload');
-  const cutOff = uploads.map(task =>
-    task.status === 'completed' ? task : { ...task, status: 'failed' as const },
-  );
-  page.store.dispatch(transferActions.hydrate({ uploads: cutOff, downloads, offline }));
+  page.restartKilled();
   uploader = signIn();
+}
+
+/** Whatever waits for another try is tried. */
+function comeBack(): void {
+  network.updateStatus('offline');
+  network.updateStatus('online');
 }
 
 const fault = (what?: Fault) =>
@@ -162,7 +177,7 @@ test('each save replaces the cloud file, and nothing of it stays here', async ()
   expect(told).toEqual([uploading, uploading]);
 });
 
-test('an older save that the service takes over only after the last one does not stay', async () => {
+test('a save that the service gets only after later ones, also of others, does nothing', async () => {
   await uploadFile(page.drive.user, { folder: target.pdirKey, name: 'known', content: Buffer.from('one') });
   let carryOut: (() => Promise<unknown>) | undefined;
   page.drive.beforeCall = (command, send) => {
@@ -174,8 +189,19 @@ test('an older save that the service takes over only after the last one does not
   await expect.poll(statuses).toEqual(['failed']);
   await file.save('two');
   await expectInCloud('two');
+  await elsewhere('theirs');
   expect(JSON.stringify(await carryOut!())).toMatch('108388');
-  await expectInCloud('two');
+  expect(await allTexts()).toEqual({ known: 'one', '信.txt': 'theirs' });
+});
+
+test('a kill before the client has noted that a save was sent costs nothing', async () => {
+  const noteSent = vi.spyOn(file.group!, 'noteSent').mockResolvedValue();
+  for (const content of ['one', 'two']) {
+    await file.save(content);
+    await expectInCloud(content);
+  }
+  expect(noteSent).toHaveBeenCalled();
+  expect(await allTexts()).toEqual({ '信.txt': 'two' });
 });
 
 test('of many saves during one upload the last is sent', async () => {
@@ -192,9 +218,10 @@ test('a refused edit is told once, tried again once, and sent by its row', async
   const saved = await file.save('one');
   await expect.poll(() => told).toEqual([uploading, failed]);
   const [first] = page.rows();
+  comeBack();
   await expect.poll(() => page.rows()[0]!.id).not.toBe(first!.id);
   await expect.poll(statuses).toEqual(['failed']);
-  await new Promise(resolve => setTimeout(resolve, 3500));
+  comeBack();
   expect([statuses(), await inCloud(), existsSync(saved)]).toEqual([['failed'], 'old', true]);
   expect(told).toEqual([uploading, failed]);
   await fault();
@@ -217,14 +244,16 @@ test.each(['cancelUpload', 'removeTask'] as const)(
     await fault({ delayMs: 2000 });
     const saved = [await file.save('one'), await file.save('two')];
     await expect.poll(statuses).toEqual(['running']);
+    const next = () => page.transfers.edits.getUploadRetryContext(page.rows()[0]!.id)?.filePath;
+    await expect.poll(next).toBe(saved[1]);
     await page.transfers[end](page.rows()[0]!.id, 'upload');
-    await new Promise(resolve => setTimeout(resolve, 300));
+    await expect.poll(() => file.group!.listPendingBackups()).toEqual([]);
     expect(saved.map(existsSync)).toEqual([true, true]);
     await fault();
     await file.save('three');
     await expectInCloud('three');
+    await expect.poll(statuses).toEqual(['completed']);
     await page.transfers.startAll('upload');
-    await new Promise(resolve => setTimeout(resolve, 500));
     expect([await inCloud(), statuses()]).toEqual(['three', ['completed']]);
   },
 );
@@ -258,7 +287,7 @@ const elsewhere = (content: string, meanwhile = async () => {}) =>
 /** The service gets the upload soon, and takes its time over it. */
 async function saveSlowly(content: string): Promise<void> {
   const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
-  await fault({ delayMs: 6000, times: 1 });
+  await fault({ delayMs: 3000, times: 1 });
   await file.save(content);
   await expect.poll(async () => (await log()).some(request => request.fault)).toBe(true);
 }
@@ -303,7 +332,7 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
       await page.upload(...others);
       await expect.poll(statuses).toEqual(['running', 'running']);
       await file.save('mine');
-      await new Promise(resolve => setTimeout(resolve, 500));
+      await expect.poll(statuses).toHaveLength(3);
       await elsewhere('theirs');
     },
   },
@@ -322,10 +351,32 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
     },
   },
   {
-    when: 'before the save, and the answer to its copy got lost',
+    when: 'by putting an earlier text back',
+    async happens() {
+      for (const content of ['theirs', 'sent']) {
+        await file.save(content);
+        await expectInCloud(content);
+      }
+      await elsewhere('theirs');
+      await file.save('mine');
+    },
+  },
+  {
+    when: 'before the save, and a kill came when the file beside was made',
     async happens() {
       await elsewhere('theirs');
-      await page.drive.loseAnswer('DiskFileUpload');
+      const answer = page.drive.holdUp('DiskFileUpload', 2);
+      await file.save('mine');
+      await expect.poll(answer.isHeld).toBe(true);
+      restart();
+      await uploader.recoverPendingBackups();
+    },
+  },
+  {
+    when: 'while a client ran that noted no versions',
+    async happens() {
+      file.open();
+      await elsewhere('theirs');
       await file.save('mine');
     },
   },
@@ -339,16 +390,33 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
   expect(told.filter(text => text.includes('->'))).toEqual(['信.txt -> 信(1).txt']);
 });
 
-test('without a copy of what somebody else has saved, a save waits', async () => {
+test('without a file beside what somebody else has saved, a save waits', async () => {
   await elsewhere('theirs');
-  await page.drive.refuse('DiskFileUpload', 1053);
+  let asked = 0;
+  page.drive.beforeCall = url => {
+    if (url === 'DiskFileUpload' && ++asked === 2) throw new ApiError({ status: 0, url });
+  };
   await file.save('mine');
   await expect.poll(() => told).toContain(waits);
-  await new Promise(resolve => setTimeout(resolve, 3000));
   expect([await allTexts(), statuses()]).toEqual([{ '信.txt': 'theirs' }, ['failed']]);
-  await fault();
+  comeBack();
   await expect.poll(allTexts).toEqual({ '信.txt': 'theirs', '信(1).txt': 'mine' });
 });
+
+test.each(['a client that noted no versions', 'a service that tells none'])(
+  'the saves of %s replace what came from here',
+  async who => {
+    file.open();
+    page.drive.isOldService = who.includes('service');
+    for (const content of ['one', 'two']) {
+      await file.save(content);
+      await expectInCloud(content);
+    }
+    await elsewhere('theirs');
+    await file.save('mine');
+    await expect.poll(allTexts).toEqual({ '信.txt': 'theirs', '信(1).txt': 'mine' });
+  },
+);
 
 test('an edit that was saved without a network goes up as soon as it is back', async () => {
   const offline = [{ match: { path: '/' }, drop: true }];
@@ -361,12 +429,13 @@ test('an edit that was saved without a network goes up as soon as it is back', a
   await file.save('two');
   // Until then, its row rests.
   const [row] = page.rows();
-  await new Promise(resolve => setTimeout(resolve, 7000));
+  const asked = page.drive.calls.length;
+  comeBack();
+  await expect.poll(() => page.drive.calls.length).toBeGreaterThan(asked);
   expect([page.rows()[0]!.id, told]).toEqual([row!.id, [uploading, waits]]);
-  network.updateStatus('offline');
   await fault();
-  network.updateStatus('online');
-  await expect.poll(inCloud, { timeout: 4000 }).toBe('two');
+  comeBack();
+  await expectInCloud('two');
 });
 
 test.each<{ when: string; happens(rename: () => Promise<unknown>): Promise<unknown> }>([
@@ -391,7 +460,7 @@ test.each<{ when: string; happens(rename: () => Promise<unknown>): Promise<unkno
   expect([await inCloud(), existsSync(saved), (await page.items()).length]).toEqual(['old', true, 1]);
   // It was given its name back.
   await page.disk.rename({ ...item!, name: '别的.txt' }, target.fileName);
-  file.open();
+  file.open(1);
   await file.save('two');
   await expectInCloud('two');
 });

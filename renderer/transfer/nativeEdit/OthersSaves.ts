@@ -2,10 +2,13 @@ import type { DiskItem } from '../../../common/diskItem';
 import { fitFileName } from '../../../common/fileNames';
 import type { EditTarget } from '../../../common/nativeOpen';
 import { translate } from '../../foundation/i18n/i18n';
+import { createLogger } from '../../foundation/log';
 import { withReason } from '../../foundation/network/failureText';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { TransferError, uploadCanceled } from '../model/errors';
-import type { InstantUploadRequest, InstantUploadResult } from '../model/records';
+import type { EditSaves, InstantUploadRequest, InstantUploadResult, UploadQuestion } from '../model/records';
+
+const log = createLogger('NativeEdit');
 
 /** As many letters as the service takes. */
 const longestName = 255;
@@ -21,66 +24,62 @@ interface Needs {
 }
 
 /**
- * Several people may edit one document, and a save replaces nothing that isn't known here. Whoever would do so goes on in a
- * file beside it, as after "save as": no text changes under anybody, and each has one file.
+ * Several people may edit one document, and a save replaces only what it continues. Whoever would take away others' saves
+ * goes on in a file beside it, as after "save as": no text changes under anybody, and each has one file.
  */
-export class OthersSaves {
-  /** The names of such files, by what the document holds. One whose answer got lost is asked for again, not listed twice. */
-  private readonly copies = new Map<string, string>();
-
+export class OthersSaves implements EditSaves {
   constructor(private readonly needs: Needs) {}
 
-  /**
-   * Whether a save of this copy may go to its cloud file now. Fails when that can't be told, and when it goes to a file of
-   * its own, as another upload.
-   */
-  async makeWay(target: EditTarget, copyId: string | undefined): Promise<boolean> {
-    const { nativeOpen, findFile, onMoved } = this.needs;
-    const asked = new Set<string>();
-    for (;;) {
-      const file = await findFile(target);
-      if (!file || (copyId && !(await nativeOpen?.canUploadCopy(copyId)))) return false;
-      const { sha = '' } = file;
-      if (copyId && sha && (await nativeOpen?.canUploadCopy(copyId, sha))) return true;
-      if (!sha || asked.has(sha)) throw cannotList();
-      asked.add(sha);
-      const beside = await this.makeBeside(target, file, sha).catch(error => {
-        throw cannotList(error);
-      });
-      if (!beside) continue;
-      // An edit without a record stays with its document. What it replaces lies beside that now.
-      if (!copyId) return true;
-      await nativeOpen?.goOnBeside(copyId, beside, sha);
-      this.copies.clear();
-      onMoved({ name: target.fileName, copy: beside.fileName });
-      throw uploadCanceled();
-    }
+  async nextQuestion(target: EditTarget, copyId: string): Promise<UploadQuestion | undefined> {
+    const { nativeOpen, findFile } = this.needs;
+    const { turn, fileVersion } = (await nativeOpen?.nextTurn(copyId)) ?? {};
+    if (!turn) return undefined;
+    if (fileVersion !== undefined) return { turn, replacing: { key: target.fileId, version: fileVersion } };
+    // Older services tell no versions, and older clients have noted none: the content tells whether others have saved.
+    const file = await findFile(target);
+    if (!file) return undefined;
+    if (!file.sha || !(await nativeOpen?.canUploadCopy(copyId, file.sha)))
+      return this.goOnBeside(target, copyId, file);
+    const { key, version } = file;
+    return version === undefined ? { turn } : { turn, replacing: { key, version } };
   }
 
-  /**
-   * The new file holds at first what the document does: the service has that. If it wants to have it sent, the document has
-   * changed once more.
-   */
-  private async makeBeside(
-    { fileName: name, pdirKey, ppdirKey }: EditTarget,
-    file: DiskItem,
-    fileSha: string,
-  ): Promise<Pick<EditTarget, 'fileId' | 'fileName'> | undefined> {
-    const { listFolder, checkInstantUpload } = this.needs;
-    const content = `${file.key} ${fileSha}`;
-    const fileName = this.copies.get(content) ?? freeNameOf(name, await listFolder(pdirKey));
-    this.copies.set(content, fileName);
-    const { instantSuccess, fileId, filename } = await checkInstantUpload({
-      pdirKey,
-      ppdirKey,
-      fileName,
-      fileSize: file.size,
-      fileSha,
-      fileMd5: '',
-      fileExistOption: 2,
-      extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
-    });
-    return instantSuccess && fileId ? { fileId, fileName: filename ?? fileName } : undefined;
+  async goOnBeside(target: EditTarget, copyId: string, found?: DiskItem): Promise<undefined> {
+    const { nativeOpen, findFile, listFolder, onMoved } = this.needs;
+    const { fileName: name, pdirKey, ppdirKey } = target;
+    const file = found ?? (await findFile(target));
+    if (!file) return undefined;
+    const { sha = '', size } = file;
+    try {
+      const begun = await nativeOpen?.beginBeside(copyId, freeNameOf(name, await listFolder(pdirKey)));
+      if (!begun) return undefined;
+      // It holds at first what the document does: the service has that.
+      const { instantSuccess, fileId, turn, fileVersion, filename } = await this.needs.checkInstantUpload({
+        ...begun,
+        pdirKey,
+        ppdirKey,
+        fileSize: size,
+        fileSha: sha,
+        fileMd5: '',
+        fileExistOption: 2,
+        extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
+      });
+      if (!instantSuccess || !fileId) throw new Error(); // the document has changed once more
+      const copy = filename ?? begun.fileName;
+      const content = { fileSha1: sha, fileVersion: turn && fileVersion };
+      await nativeOpen?.goOnBeside(copyId, { fileId, fileName: copy, ...content });
+      onMoved({ name, copy });
+    } catch (cause) {
+      const message = withReason(translate('文件在别处也有修改，暂时无法另存'), cause);
+      throw new TransferError({ code: 'transfer/native_edit_copy_failed', message, cause });
+    }
+    throw uploadCanceled();
+  }
+
+  /** The service knows what was sent from here also when that fails. */
+  noteSent(copyId: string, fileVersion: number): void {
+    const done = this.needs.nativeOpen?.noteSent(copyId, fileVersion);
+    done?.catch(error => log.warn('[NativeEdit] noteSent failed:', error));
   }
 }
 
@@ -91,10 +90,4 @@ function freeNameOf(name: string, items: readonly { name: string }[]): string {
     const free = fitFileName(name, longestName, `(${number})`);
     if (!taken.has(free)) return free;
   }
-}
-
-function cannotList(cause?: unknown): TransferError {
-  const what = translate('文件在别处也有修改，暂时无法另存');
-  const message = cause === undefined ? what : withReason(what, cause);
-  return new TransferError({ code: 'transfer/native_edit_copy_failed', message, cause });
 }

@@ -67,13 +67,13 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const scheduler = new DownloadScheduler(schedulerOptions, { ...schedulerDeps, ...events }, scheduled);
 
   // From the scheduler of uploads to the service and the host.
-  const { createCloudDir, isInBin, getSafeToken, validateNativeEditTarget, uploadService } = deps;
+  const { createCloudDir, isInBin, getSafeToken, editSaves, uploadService } = deps;
   const { uploadSchedulerOptions, queryDirContent, findFiles, serviceNow } = deps;
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
   const persist = stored.persistUploadRetryBackup;
-  const edits = new EditUploads({ ...up, getSafeToken, validateNativeEditTarget, persist });
+  const edits = new EditUploads({ ...up, getSafeToken, editSaves, persist });
   const replacements = new Replacements({ ...up, folders, queryDirContent, findFiles, serviceNow });
   const instant = new InstantChecks({
     ...up,

@@ -1,25 +1,23 @@
 import type { EditTarget, NativeEditTaskCopy } from '../../../common/nativeOpen';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { replacedIsGone, replacedIsOther } from '../../../common/wire/harbelOrdiskClient';
 import { inWords } from '../../foundation/errors';
 import { areBackupsOfOneFile, nativeEditBackupRoot } from '../model/editBackupPaths';
-import { TransferError } from '../model/errors';
+import { TransferError, type UploadError } from '../model/errors';
 import type {
-  InstantUploadRequest,
+  EditSaves,
   InstantUploadResult,
   UploadContext,
   UploadIntent,
+  UploadQuestion,
 } from '../model/records';
-import type { TransferCore } from '../service/TransferCore';
+import type { RowFollower, TransferCore } from '../service/TransferCore';
 import type { SafeBoxAccess } from './TransferApi';
 import { type UploadContexts, withoutHash } from './UploadContexts';
 import { folderOf, isForSafeBox } from './uploadNames';
 
-export interface EditTargets {
-  /** Whether the cloud file is still where its copy came from. */
-  validateNativeEditTarget(target: EditTarget, localCopyId?: string): Promise<boolean>;
-}
-
-interface Needs extends EditTargets, Pick<SafeBoxAccess, 'getSafeToken'> {
+interface Needs extends Pick<SafeBoxAccess, 'getSafeToken'> {
+  editSaves: EditSaves;
   core: TransferCore;
   contexts: UploadContexts;
   /** Writes down at once what is kept of uploads. */
@@ -28,14 +26,24 @@ interface Needs extends EditTargets, Pick<SafeBoxAccess, 'getSafeToken'> {
 
 /** What an edit tells the service, and what becomes of the answer. */
 export interface EditQuestion {
-  fields: Partial<InstantUploadRequest>;
+  question: UploadQuestion;
   refused(error: unknown): Promise<never>;
-  answered(result: InstantUploadResult): Promise<void>;
+  answered(result: InstantUploadResult): void;
 }
 
 /** Uploads that send an edited copy back, and what another try of any upload begins with. */
-export class EditUploads {
-  constructor(private readonly needs: Needs) {}
+export class EditUploads implements RowFollower {
+  /** By task, what to note when the edit is in the cloud. */
+  private readonly endings = new Map<string, () => void>();
+
+  constructor(private readonly needs: Needs) {
+    needs.core.follow(this);
+  }
+
+  completed({ id }: TransferTaskSnapshot): void {
+    this.endings.get(id)?.();
+    this.endings.delete(id);
+  }
 
   /** Before each question; nothing for other uploads. */
   async begin(
@@ -43,52 +51,28 @@ export class EditUploads {
     place: Omit<EditTarget, 'fileId'>,
     check: () => void,
   ): Promise<EditQuestion | undefined> {
-    const { nativeEditFileId: fileId, nativeEditLocalCopyId } = this.needs.contexts.get(taskId)?.input ?? {};
+    const { contexts, editSaves } = this.needs;
+    const { nativeEditFileId: fileId, nativeEditLocalCopyId: copyId } = contexts.get(taskId)?.input ?? {};
     if (!fileId) return undefined;
-    const assertTarget = () =>
-      this.assertNativeEditTarget({ fileId, ...place }, nativeEditLocalCopyId, check);
-    await assertTarget();
+    const target = { fileId, ...place };
+    // Nobody knows what an edit without a record continues: it becomes a file of its own.
+    const question: UploadQuestion = copyId
+      ? await whenKnown(editSaves.nextQuestion(target, copyId), check)
+      : { fileExistOption: 2 };
     return {
-      fields: {},
-      refused(error) {
+      question,
+      async refused(error) {
+        const { ret } = error as UploadError;
+        if (ret === replacedIsGone) throw targetChanged();
+        if (ret === replacedIsOther && copyId) await whenKnown(editSaves.goOnBeside(target, copyId), check);
         throw error;
       },
-      async answered({ instantSuccess }) {
-        // A grant is void once others have saved, but not for what they saved before it was given.
-        if (!instantSuccess) await assertTarget();
+      answered: ({ turn, fileId: key, fileVersion }) => {
+        // A service that tells no turn doesn't heed versions either.
+        if (copyId && turn && fileVersion && key === fileId)
+          this.endings.set(taskId, () => editSaves.noteSent(copyId, fileVersion));
       },
     };
-  }
-
-  /**
-   * Fails when the cloud file is no longer where the copy came from, and when somebody else's save would get lost. Both
-   * may change from one question to the next: it is asked before each grant.
-   */
-  private async assertNativeEditTarget(
-    target: EditTarget,
-    localCopyId: string | undefined,
-    check: () => void,
-  ): Promise<void> {
-    const { validateNativeEditTarget } = this.needs;
-    let isValid = false;
-    try {
-      isValid = await validateNativeEditTarget(target, localCopyId);
-    } catch (cause) {
-      check();
-      if (cause instanceof TransferError) throw cause;
-      throw new TransferError({
-        code: 'transfer/native_edit_target_check_failed',
-        ...inWords('edit/later'),
-        cause,
-      });
-    }
-    check();
-    if (isValid) return;
-    throw new TransferError({
-      code: 'transfer/native_edit_target_changed',
-      errorReason: 'native_edit_target_changed',
-      ...inWords('edit/target-changed'),
-    });
   }
 
   /** Whether the task sends an edit to this file; nothing when its context is lost. */
@@ -219,3 +203,29 @@ function withNewestSave(context: UploadContext, filePath: string): UploadContext
   const input = { ...context.input, filePaths: [filePath], nativeEditLocalCopyId: nativeEditRetryCopyId };
   return { ...rest, input, filePath };
 }
+
+/** Fails when nothing is answered: then the cloud file is no longer where the copy came from. */
+async function whenKnown<Answer>(asked: Promise<Answer | undefined>, check: () => void): Promise<Answer> {
+  let answer: Answer | undefined;
+  try {
+    answer = await asked;
+  } catch (cause) {
+    check();
+    if (cause instanceof TransferError) throw cause;
+    throw new TransferError({
+      code: 'transfer/native_edit_target_check_failed',
+      ...inWords('edit/later'),
+      cause,
+    });
+  }
+  check();
+  if (answer === undefined) throw targetChanged();
+  return answer;
+}
+
+const targetChanged = () =>
+  new TransferError({
+    code: 'transfer/native_edit_target_changed',
+    errorReason: 'native_edit_target_changed',
+    ...inWords('edit/target-changed'),
+  });

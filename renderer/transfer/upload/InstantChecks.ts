@@ -121,7 +121,7 @@ export class InstantChecks {
         fileMd5: '',
         fileSha,
         ...question,
-        ...edit?.fields,
+        ...edit?.question,
         extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
         safeToken,
       });
@@ -138,7 +138,7 @@ export class InstantChecks {
         });
     });
     perf.record('upload', 'instantCheck', performance.now() - startedAt);
-    await edit?.answered(result);
+    edit?.answered(result);
     return result;
   }
 }

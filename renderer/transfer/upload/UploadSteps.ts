@@ -96,6 +96,7 @@ export class UploadSteps {
       ? await this.getGrant(input, prepared.uploadParams!, check)
       : prepared;
     if (completedSnapshot) return completedSnapshot;
+    check();
     const params = uploadParams!;
     const { fileSize, instantResult } = params;
     this.needs.tracker.markTransferStarted(taskId, {

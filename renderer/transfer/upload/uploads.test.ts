@@ -496,7 +496,7 @@ test.each([
   'before the page is loaded anew $when uploads are paused, but saved edits go on by themselves',
   async ({ pause }) => {
     await page.stop();
-    page = await openTestTransferPage(cloud, { validateNativeEditTarget: async () => true });
+    page = await openTestTransferPage(cloud);
     await slow();
     await page.upload(file('b.txt', 'other'.repeat(200_000)));
     await page.transfers.addUpload({
