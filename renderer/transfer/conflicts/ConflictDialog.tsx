@@ -52,6 +52,7 @@ export function ConflictDialog(props: ConflictDialogProps) {
     >
       <div ref={text} className="conflict-dialog__question" tabIndex={-1}>
         {translate(question, { conflictName })}
+        {isFolder && <p>{translate('其中的同名文件将被替换。')}</p>}
       </div>
     </ModalDialog>
   );

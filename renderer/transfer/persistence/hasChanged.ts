@@ -1,4 +1,4 @@
-import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
 import type { TransferState } from '../transferSlice';
 import { isOutdated } from '../upload/Replacements';
 import { listNames } from './records';
@@ -19,15 +19,21 @@ export function hasChanged(previous: TransferState, current: TransferState): boo
   );
 }
 
-/** What lies in a folder comes back with it. An upload that a newer one has overtaken must not go on after a kill. */
+/**
+ * What lies in a folder comes back with it. An upload that a newer one has overtaken must not go on after a kill, nor what has
+ * come, when its folder has been moved since.
+ */
 export function hasNew(previous: TransferState, current: TransferState): boolean {
   const outdated = ({ uploads }: TransferState) => uploads.filter(isOutdated).length;
   const areMore = (name: 'uploads' | 'downloads') => current[name].length > previous[name].length;
+  const isBusy = ({ uploads }: TransferState) =>
+    uploads.some(({ status }) => !isTerminalTransferStatus(status));
   const ownRows = ({ downloads }: TransferState) => downloads.filter(({ parentId }) => !parentId).length;
   return (
     (current.pendingUploadCount > previous.pendingUploadCount && !areMore('uploads')) ||
     (areMore('downloads') && ownRows(current) > ownRows(previous)) ||
-    outdated(current) > outdated(previous)
+    outdated(current) > outdated(previous) ||
+    (isBusy(previous) && !isBusy(current))
   );
 }
 

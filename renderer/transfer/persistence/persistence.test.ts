@@ -211,12 +211,21 @@ test('a new download is written at once, with all that has changed before, also 
   expect(writes).toHaveLength(1);
 });
 
-test('that a newer upload has overtaken another is written at once', () => {
+test.each([
+  {
+    what: 'a newer upload has overtaken another',
+    is: task('a', 'failed', { errorReason: 'upload_outdated' }),
+  },
+  { what: 'the last upload has come', is: task('a', 'completed') },
+])('that $what is written at once', ({ is }) => {
   const { persistence, restore } = storeAndPersistence();
-  const overtaken = task('a', 'failed', { errorReason: 'upload_outdated' });
-  persistence.persistOnChange(state({ uploads: [task('a', 'paused')] }), state({ uploads: [overtaken] }));
+  const others = [task('b', 'completed')];
+  persistence.persistOnChange(
+    state({ uploads: [task('a', 'paused'), ...others] }),
+    state({ uploads: [is, ...others] }),
+  );
   vi.advanceTimersByTime(1);
-  expect(restore().shown).toEqual(['a failed']);
+  expect(restore().shown).toEqual([`a ${is.status}`, 'b completed']);
 });
 
 test('the host forgets a download only when the next run would not go on with it', () => {

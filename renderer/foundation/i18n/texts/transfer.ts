@@ -212,6 +212,7 @@ export const transferTexts = {
     'A file named "{{conflictName}}" is here, so a folder of that name can not be uploaded. Rename one of them and try again.',
   '文件夹 "{{conflictName}}" 已存在，您是否希望与已有文件夹合并？':
     'Folder "{{conflictName}}" already exists. Merge with the existing folder?',
+  '其中的同名文件将被替换。': 'Files of the same name in it will be replaced.',
   '{{reason}}。原文件已保留在 {{path}}': '{{reason}} (Original file kept at {{path}})',
   请检查保存目录和磁盘空间后重试: 'Check the download folder and disk space, then retry.',
   '无法确认待覆盖文件的版本，请更换保存位置':
