@@ -6,6 +6,7 @@ import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import type { CloudClient } from './client/CloudClient';
 import { createFolder } from './client/createFolder';
 import { downloadFile } from './client/downloadFile';
+import { SafeBoxClient } from './client/SafeBoxClient';
 import { UploadClient, uploadFile } from './client/uploadFile';
 import type { NodeChange } from './store/NodeHistory';
 import { startTestCloud, type TestCloud } from './testCloud';
@@ -280,6 +281,26 @@ test.each([
   if (option === 1) await expect(turn(4, last!)).rejects.toMatchObject({ code: isOther });
   else expect((await (await turn(4, last!)).commit()).ret).toBe(0);
   expect(await own(), 'of others').toEqual(others);
+});
+
+test('what an upload has made unheard is not listed again, wherever it lies now, nor open when it was locked away', async () => {
+  const { user, ask, files } = await makeUser();
+  const content = randomBytes(10);
+  const asked = (upload_turn: number) => ask('a.txt', content, { upload_id: 'one', upload_turn });
+  const server = new UploadClient(user, (await asked(1)).check_key!);
+  await server.sendWhole(content);
+  expect((await server.commit()).ret).toBe(0);
+  const { file_id } = (await files())[0]!;
+  const file = { file_id, filename: 'a.txt' };
+  await user.call(drive.DiskFileRename, { pdir_key: user.main, ...file, filename: 'b.txt' });
+  expect(await asked(2)).toMatchObject({ file_exist: true, file_id, filename: 'b.txt' });
+  expect(await files()).toHaveLength(1);
+
+  await user.ask('/vip', { method: 'POST', body: 'offer=member' });
+  const box = await new SafeBoxClient(user).setUp('open sesame');
+  await box.moveIn([file_id]);
+  await expect(asked(3)).rejects.toMatchObject({ code: gone });
+  expect(await files()).toEqual([]);
 });
 
 test('blocks of a broken upload are kept, those of another content are not', async () => {

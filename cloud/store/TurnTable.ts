@@ -6,10 +6,15 @@ import type { DriveNode } from './NodeTable';
 /** Longer than any grant holds. */
 const keptFor = 60 * 24 * 60 * 60_000;
 
+export interface MadeFile extends DriveNode {
+  /** Nobody has renamed it or saved in it since. */
+  isAsMade: 0 | 1;
+}
+
 /** How far uploads have come that are asked for in several turns, and what each has made. */
 export class TurnTable {
   private readonly begin: Statement<[object], number>;
-  private readonly made: Statement<[object], string>;
+  private readonly made: Statement<[object], MadeFile>;
   private readonly keep: Statement<[object]>;
   private readonly release: Statement<[string]>;
 
@@ -23,13 +28,11 @@ export class TurnTable {
          ON CONFLICT DO UPDATE SET turn = max(turn, @turn), asked = @now RETURNING turn`,
       )
       .pluck();
-    this.made = db
-      .prepare<[object], string>(
-        `SELECT nodes.name FROM upload_turns JOIN nodes ON key = file
-         WHERE upload_turns.uid = @uid AND upload = @upload AND parent = @parent AND binned_with IS NULL
-           AND nodes.name = upload_turns.name AND nodes.version = upload_turns.version`,
-      )
-      .pluck();
+    this.made = db.prepare(
+      `SELECT nodes.*, nodes.name = upload_turns.name AND nodes.version = upload_turns.version AS isAsMade
+       FROM upload_turns JOIN nodes ON key = file
+       WHERE upload_turns.uid = @uid AND upload = @upload AND binned_with IS NULL`,
+    );
     this.keep = db.prepare(
       `UPDATE upload_turns SET file = @key, name = @name, version = @version WHERE uid = @uid AND upload = @upload`,
     );
@@ -41,9 +44,9 @@ export class TurnTable {
     return !upload || this.begin.get({ uid, upload, turn, now: this.clock.now() }) === turn;
   }
 
-  /** The name of what an earlier turn has made, if that is still as it was. */
-  nameOfMade(uid: number, { upload, parent }: UploadedFile): string | undefined {
-    return upload ? this.made.get({ uid, upload, parent }) : undefined;
+  /** What an earlier turn has made, wherever it lies now. */
+  madeBy(uid: number, { upload }: UploadedFile): MadeFile | undefined {
+    return upload ? this.made.get({ uid, upload }) : undefined;
   }
 
   noteMade(uid: number, { upload }: UploadedFile, { key, name, version }: DriveNode): void {

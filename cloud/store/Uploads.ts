@@ -46,7 +46,8 @@ export class Uploads {
   /** Lists the file at once when the account has its content; else permits to upload it. */
   ask(uid: number, file: UploadedFile, source: string): DriveNode | GrantedFile {
     const { clock, blobs, grants, whole } = this.needs;
-    const { spot } = this.spotFor(uid, file);
+    const { spot, moved } = this.spotFor(uid, file);
+    if (moved) return moved;
     if (this.hasSeen(uid, file) || file.size === 0) {
       const sha = file.size ? file.sha : blobs.add('');
       return whole(() => this.place(uid, { ...file, sha, created: clock.now(), source }));
@@ -133,7 +134,8 @@ export class Uploads {
     asked: UploadedFile & { created: number; file_id?: string; source: string },
   ): DriveNode {
     const { drive, activity, grants, turns } = this.needs;
-    const { file, spot } = this.spotFor(uid, asked);
+    const { file, spot, moved } = this.spotFor(uid, asked);
+    if (moved) return moved;
     if (file.replaces && file.file_id && this.hasChangedPlaces(file.file_id, file.sha, spot.there))
       throw new Refusal(108388);
     const node = drive.place(uid, file, spot);
@@ -145,13 +147,20 @@ export class Uploads {
     return node;
   }
 
-  /** Where the file goes now. Fails when it would replace what its sender has never seen. */
+  /**
+   * Where the file goes now, or where it lies already. Fails when it would replace what its sender has never seen, or lie open
+   * though an earlier turn of it has been locked away.
+   */
   private spotFor<File extends UploadedFile>(uid: number, asked: File) {
-    const { drive, turns } = this.needs;
+    const { drive, turns, rights } = this.needs;
     if (!turns.isLast(uid, asked)) throw new Refusal(108388);
-    const name = turns.nameOfMade(uid, asked);
-    const file: File = name === undefined ? asked : { ...asked, name, replaces: 1, base: null };
+    const made = turns.madeBy(uid, asked);
+    if (made?.in_safe_box && !asked.in_safe_box) throw new Refusal(replacedIsGone);
+    const isInPlace = made?.isAsMade && made.parent === asked.parent;
+    const file: File = isInPlace ? { ...asked, name: made.name, replaces: 1, base: null } : asked;
     const spot = drive.spotFor(uid, file);
+    if (!isInPlace && made?.sha === asked.sha && rights.find('read', uid, made.key))
+      return { file, spot, moved: made };
     const { replaces, base = null, base_version, sha } = file;
     const { there } = spot;
     if (replaces && base !== null && there?.sha !== sha) {

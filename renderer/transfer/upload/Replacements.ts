@@ -118,11 +118,11 @@ export class Replacements implements RowFollower {
     const { contexts } = this.needs;
     const context = contexts.get(row.id);
     if (!context || !(isOutdated(row) || hasLostReplaced(row))) return;
-    const { found, ...others } = context;
+    const { found, turn, ...others } = context;
     const input = { ...context.input, chosenAt: Date.now() };
-    // Others may have put a file there since its row has said that it becomes a new one.
-    if (hasLostReplaced(row)) input.fileExistOption = 2;
-    contexts.keep(row.id, { ...others, replacing: found, input });
+    // Its row has said that it becomes a new file, whatever others have put there since.
+    if (hasLostReplaced(row)) contexts.keep(row.id, { ...others, input: { ...input, fileExistOption: 2 } });
+    else contexts.keep(row.id, { ...others, turn, replacing: found, input });
   }
 
   private nextQuestion(taskId: string): UploadQuestion {
@@ -184,8 +184,9 @@ export class Replacements implements RowFollower {
    */
   private async meet(taskId: string, pdirKey: string, check: () => void): Promise<void> {
     const { contexts, findFiles } = this.needs;
-    const name = this.nameOf(contexts.get(taskId)!);
-    const [there] = await findFiles(pdirKey, new Set([name]));
+    const before = contexts.get(taskId)!;
+    const files = replaces(before) ? await findFiles(pdirKey, new Set([this.nameOf(before)])) : [];
+    const [there] = files;
     check();
     const context = contexts.get(taskId)!;
     const found = there ? seenOf(there) : nothing;
