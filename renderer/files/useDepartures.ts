@@ -3,7 +3,7 @@ import type { DiskItem } from '../../common/diskItem';
 
 /** Which items a list dims, because the service is busy with them. */
 export function useDepartures() {
-  /** One list for each time. */
+  /** One list for each action that runs. */
   const [departures, setDepartures] = useState<readonly (readonly DiskItem[])[]>([]);
   const leaving = useMemo(() => new Set(departures.flat().map(({ key }) => key)), [departures]);
   return {

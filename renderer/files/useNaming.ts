@@ -18,7 +18,7 @@ interface NamingOptions {
   place: string;
   /** What is on screen. */
   listed: readonly DiskItem[];
-  /** It has got its name. */
+  /** A new folder has got its name. */
   onNewFolder: (rowId: string) => void;
   /** The service has taken a new name, or refused it. */
   onAnswer: (item: DiskItem, name: string, isTaken: boolean) => void;

@@ -9,7 +9,7 @@ import { toRecentDiskItem } from './toRecentDiskItem';
 type Selected = ReadonlySet<string>;
 type ActionName = keyof FileActions;
 
-/** They are about every picture of a group. */
+/** Actions that need every picture of a group, and not only the first ones that are listed. */
 const forAllPictures = [
   'turboDownload',
   'download',

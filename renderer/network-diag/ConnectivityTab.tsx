@@ -66,7 +66,7 @@ interface ChecksProps {
 }
 
 function Checks({ checks, results }: ChecksProps) {
-  /** Those that are not as they come: what has a fault comes open. */
+  /** The categories that the user has opened or closed. At first only those with a fault are open. */
   const [turned, setTurned] = useState<ReadonlySet<string>>(new Set());
   const turn = (id: string) =>
     setTurned(turned.has(id) ? new Set([...turned].filter(each => each !== id)) : new Set([...turned, id]));

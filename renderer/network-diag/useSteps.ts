@@ -6,7 +6,7 @@ interface Step {
   name: string;
   /** Never fails: whoever does the step shows what went wrong. */
   start: () => Promise<void>;
-  /** It comes to its end soon. */
+  /** Has the step come to its end soon. */
   stop?: () => Promise<void>;
 }
 

@@ -62,7 +62,7 @@ function showPage(state: NoteState, { items, nextOffset, totalCount, finished }:
   state.error = undefined;
 }
 
-/** One that was skipped would never be shown; one that comes twice is left out. */
+/** The next page begins one note earlier: a note that comes twice is left out, but one that was skipped would never show. */
 const skipLess = (state: NoteState) => {
   if (state.nextOffset > 0) state.nextOffset--;
 };

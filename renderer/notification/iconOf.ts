@@ -6,7 +6,7 @@ interface CardIcon {
   fileKind?: { type?: 'multi-doc' | 'folder'; ext?: string };
 }
 
-/** Without any of both the product itself speaks. */
+/** The picture of a card: its own, or one for its files, or else that of the client. */
 export function iconOf({
   icon,
   count = 1,

@@ -24,7 +24,7 @@ export function useSearchWhileTyping(text: string) {
       onCompositionStart: () => setComposing(true),
       onCompositionEnd: () => setComposing(false),
     },
-    /** Somebody else searches for it. */
+    /** The caller searches for this keyword itself. */
     leaveOut(keyword: string): void {
       searched.current = keyword;
     },

@@ -111,7 +111,7 @@ const ofFailure: Partial<Record<HostFailureCode, Verdict>> = {
   'hash/unreadable': failed('local_io'),
 };
 
-/** For what has no code of its own: the first that the message fits. */
+/** For failures without a code of their own: the first pattern that fits the message counts. */
 const messages: [RegExp, Verdict][] = [
   [/保险箱.*验证|safebox.*verify/is, blocked('safebox_locked')],
   [/限流|rate.?limit|\b429\b/i, failed('rate_limit')],

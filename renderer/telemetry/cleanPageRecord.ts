@@ -30,7 +30,7 @@ export function cleanPageRecords(records: readonly ReportRecord[], pagesFolder: 
       }),
     );
   };
-  /** It is a record in a text. */
+  /** For a record that comes as JSON. */
   const inside = remembered(text => {
     try {
       return JSON.stringify(clean(JSON.parse(text)));

@@ -17,7 +17,7 @@ export function initPageMonitor(given: NonNullable<typeof about>): void {
   connectPageMonitor();
 }
 
-/** One that has given up is replaced, once there is a collector again. */
+/** Also replaces a monitor that has given up, once there is a collector again. */
 export function connectPageMonitor(): void {
   const build = globalThis.vdBuild;
   if (!about || monitor || !build.crashReportAddress) return;

@@ -46,7 +46,7 @@ export class AlbumGroups {
     return true;
   }
 
-  /** Those of the last time show at once. */
+  /** The albums that this machine knows show at once. */
   async load(): Promise<void> {
     if (this.isInitialized || !this.prepare()) return this.refresh();
     await this.sync();
@@ -198,7 +198,7 @@ export class AlbumGroups {
     return this.asking;
   }
 
-  /** Until the answer isn't from before a change. */
+  /** Asks again as long as a change made here was quicker than the answer. */
   private async askNow(): Promise<AlbumGroup[]> {
     for (;;) {
       const { changes } = this;

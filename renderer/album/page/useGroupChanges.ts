@@ -12,7 +12,7 @@ import type { AlbumGroup } from '../records';
 export function useGroupChanges(groups: readonly AlbumGroup[]) {
   const { renameGroup, deleteGroup } = useAlbumActions();
   const { editedId, draft, startEditing, stopEditing, resumeEditing } = useEditedName();
-  /** It goes if the user says so. */
+  /** The album that the user is asked about. */
   const [deleted, setDeleted] = useState<AlbumGroup>();
 
   /** Why an album can't have this name; empty when it can. */

@@ -207,7 +207,7 @@ export class DiskMutator {
     this.list(dirKey, items);
   }
 
-  /** Only the listings here follow. */
+  /** Adds items that the drive has already to the listings of this machine. */
   list(dirKey: string, items: DiskItem[]): void {
     this.needs.cache.addItems(dirKey, items);
     this.needs.localStore.upsertItems(dirKey, items);

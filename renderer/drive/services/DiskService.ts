@@ -121,7 +121,7 @@ export class DiskService {
     }, publishPause);
   }
 
-  /** They have gone another way than through here. No listing shows them until the service names them again. */
+  /** For items that left the drive without this service. No listing shows them until the drive names them again. */
   dropItems(items: readonly Pick<DiskItem, 'key' | 'parentKey' | 'isDir'>[]): void {
     this.mutator.noteGone(items);
     for (const { isDir, key } of items) if (isDir) void this.forgetTree(key);

@@ -33,7 +33,7 @@ export function useRowSelection(rows: RowIds) {
 function selectionChanges(rows: () => RowIds, change: (next: (selected: Selected) => Selected) => void) {
   /** The row that was chosen last, where a range begins. */
   let anchor: string | undefined;
-  /** It was selected for the user, who may click on it to do the same. */
+  /** A row that was selected without a click. The first click on it keeps it selected. */
   let offered: string | undefined;
 
   /** Adds the rows between the two, both included. */

@@ -1,10 +1,10 @@
-/** Only its being fixed matters: a path that leads away from it is refused. */
+/** Any fixed address would do: a path that leads away from it is refused. */
 const base = 'https://page.invalid';
 
 const maxLength = 2048;
 const maxDecodings = 5;
 
-/** They would hand a secret on to the next page. */
+/** Parameters that hold secrets, which the next page must not get. */
 const sensitiveReturnToKeys: ReadonlySet<string> = new Set([
   'code',
   'state',

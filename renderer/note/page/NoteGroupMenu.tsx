@@ -32,7 +32,7 @@ export function NoteGroupMenu() {
       : group
         ? [noteGroupDisplayName(group.groupName), group.noteCount]
         : [translate('全部笔记'), selectedId === 0 ? allNotesTotal : 0];
-  /** It goes if the user says so. */
+  /** The group that the user is asked about. */
   const [deleted, setDeleted] = useState<NoteGroup>();
   const { deleteGroup } = useNotes();
   const close = () => setOpen(false);

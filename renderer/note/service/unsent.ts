@@ -27,7 +27,7 @@ export class UnsentNotes {
   private readonly storage: StoredNotes;
   /** Lists and storage have an older text of them. */
   private readonly behind = new Set<NoteRecord>();
-  /** They are called after their text. */
+  /** Their titles are still to be made from their texts. */
   private readonly unnamed = new Set<NoteRecord>();
   private firstChange?: number;
   private passTimer?: ReturnType<typeof setTimeout>;

@@ -24,9 +24,9 @@ export interface SafeBoxServiceNeeds {
 }
 
 export interface PreparedMove {
-  /** By the service's word. Fails when it can't be told. */
+  /** Whether the service has moved the items. Fails when that can't be told. */
   isDone(): Promise<boolean>;
-  /** For when they have left the drive. */
+  /** To be called when the items have left the drive. */
   follow(): void;
 }
 

@@ -19,7 +19,7 @@ export interface TransferDiagEntry {
   xTraceId?: string;
   osErrno?: string;
   detail?: string;
-  /** For how many it stands. */
+  /** So many equal entries came one after the other. */
   repeatCount?: number;
 }
 
@@ -117,7 +117,7 @@ export class TransferDiagRingBuffer {
     return journey;
   }
 
-  /** Without a grave entry before those with one, and of the same the one that has been quiet for longest. */
+  /** The journey that has been quiet for longest. Those with a grave entry come much later. */
   private leastNeeded(): string {
     let [found, rank] = ['', Number.POSITIVE_INFINITY];
     for (const [id, { hasP0, updatedAt }] of this.journeys) {

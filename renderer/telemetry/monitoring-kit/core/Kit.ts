@@ -32,7 +32,7 @@ export abstract class Kit extends CustomReports {
   /** Where the page is. Each record takes a copy along. */
   private snapshot: Fields = {};
   private snapshotText = '{}';
-  /** Each record keeps the one of its time: the next may be another user's. */
+  /** Whose records are made now. Each record keeps its owner when another user comes. */
   private owner: Fields = {};
   /** What holds in place of that for a while, and how many want it so. */
   private temporary: Fields = {};
@@ -44,7 +44,7 @@ export abstract class Kit extends CustomReports {
   timeOrigin = performance.timeOrigin;
   firstScreenAt = Number.POSITIVE_INFINITY;
   isSlowFirstScreen = false;
-  /** One visit at least has been followed by another. */
+  /** The page has seen the end of a session. */
   hasHadSession = false;
   private isDestroyed = false;
   private readonly running: KitPlugin[] = [];

@@ -13,7 +13,7 @@ const longestMs = 5000;
 const mostRead = 8 * 1024;
 let framePainted: Promise<void> | undefined;
 
-/** Nobody waits longer for the page because of the kit. */
+/** The kit's work begins after it, so that nobody waits longer for the page. */
 function firstFrame(): Promise<void> {
   framePainted ??= new Promise(resolve => {
     setTimeout(resolve, longestMs);

@@ -8,7 +8,7 @@ export interface MostSeen {
   fields: Fields;
 }
 
-/** They may fill a page by themselves. */
+/** A page that shows nothing but one of these is not blank. */
 const pictures = ['canvas', 'img', 'svg', 'iframe'];
 
 function counted<Seen>(seen: readonly Seen[]): [Seen, number][] {

@@ -45,7 +45,7 @@ const sources = {
     for (const key of [sessionKey, ...linkKeys]) document.cookie = `${key}=; max-age=0; path=/`;
     return { ...origin, ...links };
   },
-  /** One that another topic has left. */
+  /** The session that a page of another topic has stored. */
   storage({ topic }) {
     const stored: unknown = JSON.parse(localStorage.getItem(sessionKey) ?? 'null');
     return isPlainRecord(stored) && stored.id !== topic ? from('local_storage', stored.sessionId) : undefined;

@@ -21,7 +21,7 @@ export function watchPageWork(kit: Kit, ended: () => void): () => void {
     running.add(call);
     notice();
   };
-  /** One that ran before is none of this click's. */
+  /** Calls that began before the click don't count. */
   const finished = (call: unknown) => {
     if (running.delete(call)) notice();
   };
