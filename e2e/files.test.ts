@@ -99,6 +99,26 @@ test('folders are made, renamed and filled, and what was deleted comes back', as
   await row('文件 3.txt').waitFor();
 });
 
+test('emptying the bin asks about what it holds now, and leaves what another device deletes after that', async () => {
+  const removeElsewhere = async (name: string) =>
+    cloud.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
+      dir_list: [{ pdir_key: '', dir_key: await cloud.fill(`/${name}`, 1) }],
+      file_list: [],
+    });
+  await removeElsewhere('旧稿');
+  await page.getByRole('button', { name: '回收站' }).click();
+  await row('旧稿').waitFor();
+  await removeElsewhere('新稿');
+  await page.getByRole('button', { name: '清空全部' }).click();
+  const question = page.getByRole('alertdialog');
+  await question.waitFor();
+  await row('新稿').waitFor();
+  await removeElsewhere('计划');
+  await question.getByRole('button', { name: '确定' }).click();
+  await page.getByText('已清空回收站').waitFor();
+  await expect.poll(shownNames).toEqual(['计划']);
+});
+
 test('the keys alone delete one file after another', async () => {
   await cloud.fill('/按键', 5);
   await showFiles();
