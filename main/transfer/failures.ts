@@ -47,7 +47,7 @@ export function inWords(code: HostFailureCode, values?: FailureReason['values'])
 /** Of whatever was thrown. */
 export const wordsOf = (error: unknown): Words => ({
   msg: textOfError(error),
-  failure: error instanceof HostFailure ? { code: error.code } : undefined,
+  failure: error instanceof HostFailure ? { code: error.code, values: error.values } : undefined,
 });
 
 /** The same for the snapshot of a task. The code is for want of a better one when something was `said`. */

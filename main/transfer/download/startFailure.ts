@@ -1,7 +1,7 @@
-import type { HostFailureCode } from '../../../common/hostFailure';
+import { HostFailure, type HostFailureCode } from '../../../common/hostFailure';
 import { localFailureOf } from '../../../common/localFailureOf';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
-import { DownloadTargetError } from '../failures';
+import { osErrnoOf } from '../failures';
 
 interface StartFailure {
   errorCode: number;
@@ -12,17 +12,15 @@ interface StartFailure {
 
 /** Why a download could not be created. */
 export function startFailure(error: unknown): StartFailure {
-  const refusal = error instanceof DownloadTargetError ? error : undefined;
-  const { errorCode, osErrno, code } = Object(error);
-  const osCode = [osErrno, refusal ? undefined : code].find(
-    value => typeof value === 'string' && value !== '',
-  );
+  const { errorCode } = Object(error);
+  const osErrno = osErrnoOf(error) || undefined;
   return {
     errorCode:
       typeof errorCode === 'number'
         ? errorCode
-        : (mapOsErrorToTransferCode(osCode) ?? TransferErrorCode.ENGINE_CREATE_FAILED),
-    failure: refusal?.code ?? localFailureOf(osCode) ?? 'download/not-created-there',
-    osErrno: osCode,
+        : (mapOsErrorToTransferCode(osErrno) ?? TransferErrorCode.ENGINE_CREATE_FAILED),
+    failure:
+      error instanceof HostFailure ? error.code : (localFailureOf(osErrno) ?? 'download/not-created-there'),
+    osErrno,
   };
 }
