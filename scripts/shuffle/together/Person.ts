@@ -58,25 +58,26 @@ export class Person {
   beginRound(seed: number): void {
     this.wishes = [];
     this.removals = [];
-    this.fileNames = ['plan', 'list', 'diary', 'poem'].map(name => `${name} ${seed}.txt`);
-    this.folderNames = ['trip', 'work'].map(name => `${name} ${seed}`);
+    this.fileNames = ['plan', 'list'].map(name => `${name} ${seed}.txt`);
+    this.folderNames = [`trip ${seed}`];
   }
 
   /** Does one thing, as people do. */
   async act(): Promise<void> {
     const { dice } = this.around;
     const steps = [
-      ...Array(5).fill(this.upload),
-      ...Array(6).fill(this.save),
+      ...Array(8).fill(this.upload),
+      ...Array(8).fill(this.save),
       ...Array(4).fill(this.openDocument),
-      ...Array(3).fill(this.steerUploads),
-      ...[this.editPaused, this.editPaused, this.uploadAgain, this.rename, this.rename, this.remove],
+      ...Array(4).fill(this.steerUploads),
+      ...Array(3).fill(this.uploadAgain),
+      ...[this.editPaused, this.editPaused, this.rename, this.rename, this.remove],
       ...(this.around.group ? [] : [this.move, this.restore, this.lockAway, this.emptyBin]),
       ...[this.quit, this.kill],
     ];
     const step: () => Promise<void> = dice.pick(this.wishes.length ? steps : [this.upload]);
     await this.tryTo(() => step.call(this));
-    await wait(dice.below(2500));
+    await wait(dice.below(1500));
   }
 
   /** What gets in the way of one step is gone at the next. */
@@ -104,7 +105,7 @@ export class Person {
     const name = /"(.+)"/.exec(text)![1]!;
     if (mayThink) await wait(dice.pick([0, 0, 0, 4000, 12_000]));
     const canReplace = text.includes('已存在');
-    const answer = canReplace ? dice.pick(['替换', '替换', '替换', '替换', '跳过', '取消']) : '跳过';
+    const answer = canReplace ? dice.pick([...Array(8).fill('替换'), '跳过', '取消']) : '跳过';
     const isForAll = answer !== '取消' && !dice.below(3);
     this.say(`answers ${answer} about ${name}${isForAll ? ' and all others' : ''}`);
     const wishes = this.wishes.filter(
@@ -151,7 +152,7 @@ export class Person {
   private async upload(): Promise<void> {
     const { dice, machine } = this.around;
     const folder = path.join(machine.folder, 'sources', String(++this.count));
-    const isFolder = !dice.below(3);
+    const isFolder = !dice.below(4);
     const names = this.fileNames.filter(() => !dice.below(3));
     if (!names.length) names.push(dice.pick(this.fileNames));
     const top = isFolder ? dice.pick(this.folderNames) : '';
@@ -181,6 +182,10 @@ export class Person {
     await dropFiles(this.page, files, this.around.group ? emptyPlace : undefined);
     await wait(1000);
     while (await this.answerQuestion());
+    if (this.around.dice.below(3)) return;
+    this.say('pauses that at once');
+    await this.showUploads();
+    await this.pressIfThere('全部暂停');
   }
 
   private async openDocument(): Promise<void> {

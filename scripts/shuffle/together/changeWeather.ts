@@ -7,12 +7,12 @@ import type { Dice } from '../Dice';
 const pace: Fault = { match: { path: '/upload/' }, bytesPerSecond: 300_000 };
 
 const places: Fault['match'][] = [
-  ...Array(4).fill({ name: 'DiskFileUpload' }),
-  ...['/upload/', '/upload/commit', '/upload/whole'].map(path => ({ path })),
-  ...['DiskDirFileInfoList', 'ShareDirAllList', 'DiskFileBatchDownload', 'DiskFileRename'].map(name => ({
+  ...Array(8).fill({ name: 'DiskFileUpload' }),
+  ...['/upload/', '/upload/commit', '/upload/whole', '/upload/whole'].map(path => ({ path })),
+  ...['DiskDirFileInfoList', 'DiskFileBatchDownload', 'DiskFileRename', 'DiskDirFileBatchMove'].map(name => ({
     name,
   })),
-  ...['DiskDirFileBatchMove', 'DiskDirFileBatchDeleteEx', 'SafeBoxMoveIn'].map(name => ({ name })),
+  ...['DiskDirFileBatchDeleteEx', 'SafeBoxMoveIn', 'ShareDirAllList'].map(name => ({ name })),
 ];
 
 type Mishap = (delayMs: number) => Omit<Fault, 'match' | 'times'>;
