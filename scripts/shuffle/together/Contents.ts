@@ -37,7 +37,9 @@ export class Contents {
 
   present = (text: string) => this.all.filter(content => content.text === text && !content.until);
 
-  arrivalOf = (text: string) => this.all.find(content => content.text === text)?.from ?? Infinity;
+  /** When one of the texts first came, since that time. */
+  arrivalOf = (texts: string[], since: number) =>
+    this.all.find(({ text, from }) => texts.includes(text) && from >= since)?.from ?? Infinity;
 
   /** Whether the file had this text in this place already at that time. */
   wasThere({ key, version, last }: Content, at: number): boolean {

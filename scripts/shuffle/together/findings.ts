@@ -45,7 +45,7 @@ const isCopy = ({ text, key, from }: Content, contents: Contents) =>
 function mayReplace(wish: Wish, content: Content, contents: Contents, wishes: Wish[]): boolean {
   const { texts, person, asked, triedAgain, read } = wish;
   if (!texts.includes(content.next!)) return false;
-  const arrival = Math.min(...texts.map(contents.arrivalOf));
+  const arrival = contents.arrivalOf(texts, wish.from);
   const isOwn = wishes.some(
     other => other.person === person && other.from <= wish.from && other.texts.includes(content.text),
   );
