@@ -62,14 +62,12 @@ export const seenOf = ({ key, version, modifyTime }: SeenFile): SeenFile => ({ k
  * - One upload makes one file, however often it is asked for: each question is its next turn, takes the place of what an
  *   earlier one has made, and from then on the service does nothing more for those.
  *
- * An older service ignores all that. For it, the page looks once before each question.
+ * An older service ignores all that, and its listings tell no versions. For it, the page looks once before each question.
  */
 export class Replacements implements RowFollower {
   /** By folder. Uploads that wait for the same one look together. */
   private readonly looks = new Map<string, Promise<ReadonlyMap<string, DiskItem>>>();
   private readonly arrived = new Gathered(uploads => this.endOlder(uploads));
-  /** One of its answers has told the turn. */
-  private isHeldByService = false;
 
   constructor(private readonly needs: Needs) {
     needs.core.follow(this);
@@ -101,9 +99,7 @@ export class Replacements implements RowFollower {
       this.arrived.flush();
       this.assertLatest(taskId);
       try {
-        const answer = await send(this.nextQuestion(taskId));
-        this.isHeldByService ||= answer.turn !== undefined;
-        return answer;
+        return await send(this.nextQuestion(taskId));
       } catch (error) {
         const ret = error instanceof UploadError && error.ret;
         if (ret !== replacedIsOther && ret !== replacedIsGone) throw error;
@@ -140,7 +136,7 @@ export class Replacements implements RowFollower {
   private async look(taskId: string, pdirKey: string, check: () => void): Promise<void> {
     const { contexts, queryDirContent } = this.needs;
     const context = contexts.get(taskId);
-    if (!context || !replaces(context) || (context.replacing && this.isHeldByService)) return;
+    if (!context || !replaces(context) || context.replacing?.version !== undefined) return;
     const look =
       this.looks.get(pdirKey) ??
       queryDirContent(pdirKey)
@@ -156,24 +152,25 @@ export class Replacements implements RowFollower {
     this.looks.set(pdirKey, look);
     const there = (await look).get(this.nameOf(context));
     check();
-    const { replacing = nothing } = contexts.get(taskId)!;
-    const isAsSeen = there
-      ? there.key === replacing.key && there.modifyTime === replacing.modifyTime
-      : !replacing.key;
-    if (!this.isHeldByService && !isAsSeen) await this.meet(taskId, pdirKey, check);
+    const { replacing } = contexts.get(taskId)!;
+    if (!replacing || replacing.version !== undefined) return;
+    const { key, modifyTime } = there ?? nothing;
+    if (key !== replacing.key || modifyTime !== replacing.modifyTime) await this.meet(taskId, pdirKey, check);
   }
 
   /** For all uploads that lead there. */
   private see(pdirKey: string, items: readonly DiskItem[]): ReadonlyMap<string, DiskItem> {
     const { contexts, folders, serviceNow } = this.needs;
     const files = new Map(items.flatMap(item => (item.isDir ? [] : [[item.name, item]])));
+    const isOldService = [...files.values()].some(({ version }) => version === undefined);
+    const unseen = isOldService ? { ...nothing, version: undefined } : nothing;
     for (const [id, context] of contexts.entries()) {
       if (!replaces(context) || context.replacing || folders.knownTarget(context)?.pdirKey !== pdirKey)
         continue;
       const there = files.get(this.nameOf(context));
       const { chosenAt = Infinity } = context.input;
       const isSeen = there && there.modifyTime <= chosenAt + serviceNow() - Date.now();
-      contexts.keep(id, { ...context, replacing: isSeen ? seenOf(there) : nothing });
+      contexts.keep(id, { ...context, replacing: isSeen ? seenOf(there) : unseen });
     }
     return files;
   }
