@@ -13,7 +13,8 @@ export interface MadeFile extends DriveNode {
 
 /** How far uploads have come that are asked for in several turns, and what each has made. */
 export class TurnTable {
-  private readonly begin: Statement<[object], number>;
+  private readonly last: Statement<[object], number>;
+  private readonly begin: Statement<[object]>;
   private readonly made: Statement<[object], MadeFile>;
   private readonly keep: Statement<[object]>;
   private readonly release: Statement<[string]>;
@@ -22,12 +23,13 @@ export class TurnTable {
     private readonly db: Database,
     private readonly clock: Clock,
   ) {
-    this.begin = db
-      .prepare<[object], number>(
-        `INSERT INTO upload_turns (uid, upload, turn, asked) VALUES (@uid, @upload, @turn, @now)
-         ON CONFLICT DO UPDATE SET turn = max(turn, @turn), asked = @now RETURNING turn`,
-      )
+    this.last = db
+      .prepare<[object], number>('SELECT turn FROM upload_turns WHERE uid = @uid AND upload = @upload')
       .pluck();
+    this.begin = db.prepare(
+      `INSERT INTO upload_turns (uid, upload, turn, asked) VALUES (@uid, @upload, @turn, @now)
+       ON CONFLICT DO UPDATE SET turn = @turn, asked = @now`,
+    );
     this.made = db.prepare(
       `SELECT nodes.*, nodes.name = upload_turns.name AND nodes.version = upload_turns.version AS isAsMade
        FROM upload_turns JOIN nodes ON key = file
@@ -41,7 +43,10 @@ export class TurnTable {
 
   /** False when a later turn has been asked for. */
   isLast(uid: number, { upload, turn = 0 }: UploadedFile): boolean {
-    return !upload || this.begin.get({ uid, upload, turn, now: this.clock.now() }) === turn;
+    if (!upload) return true;
+    const last = this.last.get({ uid, upload }) ?? -1;
+    if (turn > last) this.begin.run({ uid, upload, turn, now: this.clock.now() });
+    return turn >= last;
   }
 
   /** What an earlier turn has made, wherever it lies now. */

@@ -463,5 +463,9 @@ export const migrations = [
     PRIMARY KEY (uid, upload)
   ) WITHOUT ROWID;
   CREATE INDEX upload_turns_by_file ON upload_turns (file) WHERE file IS NOT NULL;
+
+  -- In the main folder each file has a row of its own, and all would be read for the next one.
+  DROP INDEX feeds_by_folder;
+  CREATE INDEX feeds_by_folder ON feeds (folder, day, kind, time);
   `,
 ];
