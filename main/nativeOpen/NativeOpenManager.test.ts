@@ -241,6 +241,37 @@ test('a file that is opened again while its copy moves to another beside it gets
   expect(await host.save(file, 'mine again')).toMatchObject(beside);
 });
 
+test('a save continues the cloud file as it was last seen here, and its turns go up', async () => {
+  const target = cloudFile({ fileVersion: 3 });
+  const file = await host.open(target);
+  const asked = async (text: string) => {
+    const { localCopyId = '' } = await host.save(file, text);
+    const question = host.edits.copies.nextTurn(localCopyId, () => true)!;
+    host.edits.copies.noteSent(localCopyId, question.fileVersion! + 1);
+    return question;
+  };
+  const questions = [await asked('one'), await asked('two')];
+  // Others have saved meanwhile, and then put this back.
+  expect(await host.open({ ...target, fileSha1: sha1Of('two'), fileVersion: 8 })).toBe(file);
+  restart();
+  host.manager.restoreActiveWatches();
+  questions.push(await asked('three'));
+  expect(questions.map(({ fileVersion }) => fileVersion)).toEqual([3, 4, 8]);
+  const [first, second, third] = questions.map(({ turn }) => turn);
+  expect([second!.id, third!.id]).toEqual([first!.id, first!.id]);
+  expect([first!.at < second!.at, second!.at < third!.at]).toEqual([true, true]);
+});
+
+test('an edit whose client was killed while it moved to a file beside goes there', async () => {
+  const file = await host.open(cloudFile());
+  await host.save(file, 'mine');
+  const beside = { fileId: 'n', fileName: '文(1).txt' };
+  host.edits.sessions.moveTo(path.basename(path.dirname(file)), { ...beside, fileSha1: sha1Of('theirs') });
+  restart();
+  expect(await recoverUnsentEdits(host.edits, () => false)).toBe(1);
+  expect(host.edits.backups.listPendingBackups()).toContainEqual(expect.objectContaining(beside));
+});
+
 test.each([
   { key: 'f', stays: 0 },
   { key: 'folder', stays: 0 },

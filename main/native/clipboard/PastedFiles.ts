@@ -6,7 +6,7 @@ import path from 'node:path';
 const patienceMs = 15_000;
 /** The page gives up by itself, unless it is gone or stuck. */
 const pageDelayMs = 3000;
-/** What has come in so little time is by then on the slowest stick. */
+/** By then a file manager has copied whatever could be fetched in time, even to a slow stick. */
 const copyingMs = 5 * 60_000;
 
 interface Paste {

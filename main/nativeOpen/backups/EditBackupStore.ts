@@ -34,8 +34,8 @@ export class EditBackupStore {
 
   /**
    * The work copy of this snapshot belongs to another cloud file of the folder from now on. What was saved last waits for
-   * upload there. `tell` says so in the same turn, also when it fails and the copy goes
-   * back: a save that is being frozen must not bring the former file back.
+   * upload there. `tell` says so in the same turn, also when it fails and the copy goes back: a save that is being frozen
+   * must not bring the former file back.
    */
   async moveTo(
     copyId: string,

@@ -68,7 +68,7 @@ export class EditSessionStore {
   }
 
   /**
-   * Keeps what is known of the copy: its source, its baselines, and without a version that, too. Writes nothing for a
+   * Keeps what is known of the copy: its source, what it was made from, and without a version that, too. Writes nothing for a
    * retired copy. Throws when it can't be written: no edit of such a copy could be sent.
    */
   save(uuid: string, fields: WorkCopyFields, version?: FileVersion | null): void {

@@ -49,12 +49,12 @@ export class OthersSaves implements EditSaves {
     const { fileName: name, pdirKey, ppdirKey } = target;
     const file = found ?? (await findFile(target));
     if (!file) return undefined;
-    const { sha = '', size } = file;
+    const { sha = '', size, version } = file;
     try {
       const begun = await nativeOpen?.beginBeside(copyId, freeNameOf(name, await listFolder(pdirKey)));
       if (!begun) return undefined;
       // It holds at first what the document does: the service has that.
-      const { instantSuccess, fileId, turn, fileVersion, filename } = await this.needs.checkInstantUpload({
+      const { instantSuccess, fileId, fileVersion, filename } = await this.needs.checkInstantUpload({
         ...begun,
         pdirKey,
         ppdirKey,
@@ -66,7 +66,7 @@ export class OthersSaves implements EditSaves {
       });
       if (!instantSuccess || !fileId) throw new Error(); // the document has changed once more
       const copy = filename ?? begun.fileName;
-      const content = { fileSha1: sha, fileVersion: turn && fileVersion };
+      const content = { fileSha1: sha, fileVersion: version && fileVersion };
       await nativeOpen?.goOnBeside(copyId, { fileId, fileName: copy, ...content });
       onMoved({ name, copy });
     } catch (cause) {

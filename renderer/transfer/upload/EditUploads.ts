@@ -67,9 +67,9 @@ export class EditUploads implements RowFollower {
         if (ret === replacedIsOther && copyId) await whenKnown(editSaves.goOnBeside(target, copyId), check);
         throw error;
       },
-      answered: ({ turn, fileId: key, fileVersion }) => {
-        // A service that tells no turn doesn't heed versions either.
-        if (copyId && turn && fileVersion && key === fileId)
+      answered: ({ fileId: key, fileVersion }) => {
+        // A service whose listings tell no versions doesn't heed them.
+        if (copyId && question.replacing?.version && fileVersion && key === fileId)
           this.endings.set(taskId, () => editSaves.noteSent(copyId, fileVersion));
       },
     };
