@@ -402,7 +402,7 @@ export interface SessionRequest {
   cookie: string | null | Promise<string>;
   body?: string | Uint8Array;
   signal?: AbortSignal;
-  /** It must not arrive twice. So it gets no connection that lay idle: of one that closes nobody can say why. */
+  /** It must not arrive twice. So it gets no idle connection: when one closes, nobody knows whether it arrived. */
   isOnce?: boolean;
   /** The server needn't know whose browser this is. So the request can go before the browser is ready. */
   isAnonymous?: boolean;

@@ -8,7 +8,7 @@ import type { Report, ReportSource } from './ReportTable';
 /** The client's own marks on each record. */
 const marks = ['timestamp', 'msg', 'oxwellv2_goto'];
 
-/** What a body holds, or nothing when it has another form. */
+/** The reports in a body; nothing when the body has another form. */
 export function readReports(
   body: string,
   isKnown: (body: Fields) => boolean,

@@ -156,7 +156,7 @@ function libraryEntry(node: DriveNode, cloud: Cloud): LibFileEntry {
     signature: file_sha,
     ext_info: {
       ...ext_info,
-      // Some readers want the one, some the other.
+      // Some clients read the first, some the second.
       ...(thumb && { https_url: thumb, thumb_url: thumb }),
       ...(width && height && { width, height }),
       ...(node.taken && { take_time: node.taken }),

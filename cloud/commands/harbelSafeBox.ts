@@ -247,7 +247,7 @@ interface Visit {
   source: string;
   /** To which the addresses of pictures and contents belong. */
   unlock: string;
-  /** Another token when the one that came is no longer fresh. */
+  /** A new token when that of the request is no longer fresh. */
   renewed(): { safe_token?: string };
 }
 

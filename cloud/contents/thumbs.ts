@@ -10,8 +10,8 @@ interface ThumbLink extends Reader {
 }
 
 /**
- * Pictures only. As long as the account may see the content it has the same address, so that clients can keep it; in the
- * safe box it has one for each unlock.
+ * Only pictures have one. A picture keeps its address as long as the account may see it, so that clients can keep what
+ * they got from there; in the safe box each unlock makes a new one.
  */
 export function thumbAddress(
   uid: number,

@@ -4,7 +4,7 @@ import { Refusal, type RefusalCode } from '../refusal';
 export class RefusedEntries {
   private codes = new Map<string, RefusalCode>();
 
-  /** By key, with the code that each of them gets. */
+  /** The refusal codes, by the keys of the entries. */
   set(codes: Record<string, unknown>): void {
     this.codes = new Map(Object.entries(codes).map(([key, code]) => [key, code as RefusalCode]));
   }

@@ -1,6 +1,6 @@
 import sharp, { type Sharp } from 'sharp';
 
-// A drawing can show others' files that lie beside it, and take hours. So none is read here, whatever it looks like.
+// No SVG drawing is read here: it can show other people's files that lie beside it, and drawing it can take hours.
 sharp.block({ operation: ['VipsForeignLoadSvgFile'] });
 
 /** A photo on the disk or in memory. */

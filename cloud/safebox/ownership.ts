@@ -52,7 +52,7 @@ export function proveOwner(
   verifyCodes.takeSignature({ uid, kind, id }, text(verify_code));
 }
 
-/** Checks what the user wants to prove it with from now on. Answers what stores it. */
+/** Checks by what users will prove that the box is theirs, answers or a contact. Answers a function that stores it. */
 export function newProof(uid: number, strategy: SafeWireStrategy, { store, verifyCodes }: Cloud): () => void {
   const { safeBoxes } = store;
   if (strategy?.verify_type === 1) {

@@ -68,7 +68,7 @@ export class AccountTable {
     this.db.prepare('UPDATE accounts SET info = ? WHERE uid = ?').run(JSON.stringify(info), uid);
   }
 
-  /** How long it can get back what it deletes. */
+  /** How long deleted files can be restored. */
   daysInBin(uid: number): number {
     return this.get(uid)!.info.harbel_flag > 0 ? 90 : 7;
   }

@@ -24,7 +24,7 @@ export class LeftContents {
       .pluck();
   }
 
-  /** Those that nobody can reach any more. They aren't named again. */
+  /** The contents that nobody can reach any more. Each is named once. */
   takeUnused(): string[] {
     this.forget.run();
     return this.unused.all(this.clock.now());

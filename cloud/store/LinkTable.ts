@@ -3,7 +3,7 @@ import type { Clock } from '../Clock';
 import { newKey } from './secrets';
 
 const tenMinutes = 10 * 60 * 1000;
-/** Beyond that, so that an address that is used again and again isn't written down each time. */
+/** An address gets that much more time than it must have, so that not each use has to be written down. */
 const spare = 30_000;
 
 /** Until when each download address is good: at least ten minutes from when it was made or last used. */

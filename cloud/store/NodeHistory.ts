@@ -21,7 +21,7 @@ export class NodeHistory {
   constructor(private readonly db: Database) {}
 
   list(): NodeChange[] {
-    // They belong to this connection, and end with it.
+    // The table and its triggers are temporary: they end with this connection.
     this.db.exec(`
       CREATE TEMP TABLE IF NOT EXISTS node_changes
         (time INTEGER, key TEXT, parent TEXT, name TEXT, sha TEXT, version INTEGER, binned_with TEXT,

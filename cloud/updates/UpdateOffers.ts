@@ -56,7 +56,7 @@ export class UpdateOffers {
       bucketEnd: share * 100,
       modes: mandatory ? ['force'] : ['check', 'push'],
       retainUntil: rules.find(({ id }) => id === artifact.artifactId)?.retainUntil ?? 0,
-      // Else it would hide newer ones from those who have it.
+      // Else this offer would hide newer ones from clients that have this version already.
       belowVersion: version,
       artifactId: artifact.artifactId,
       baselineArtifactId: artifact.artifactId,

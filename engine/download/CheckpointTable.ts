@@ -30,7 +30,7 @@ export class CheckpointTable {
     private readonly onError: (error: unknown) => void,
   ) {}
 
-  /** What is there, if it is about the same file. */
+  /** The table of an earlier run, if it is about the same file. */
   static async reopen(names: CheckpointNames, about: About): Promise<CheckpointTable | undefined> {
     const known = await readKnown(names, about);
     if (!known) return undefined;

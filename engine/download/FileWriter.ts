@@ -42,7 +42,7 @@ export class FileWriter {
     return room;
   }
 
-  /** All that it took is written, or this fails. */
+  /** Ends when all bytes that were handed in are written; fails if any is not. */
   async settle(): Promise<void> {
     await this.writing;
     if (this.isClosed) throw this.failure ?? new Error('The file was closed before it was whole');

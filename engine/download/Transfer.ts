@@ -21,7 +21,7 @@ interface Connection {
   receives: boolean;
   /** In a row, without a new byte. */
   losses: number;
-  /** Those of them that were wrong answers. */
+  /** How many of the losses were wrong answers. */
   rejections: number;
   retry?: NodeJS.Timeout;
 }
@@ -33,8 +33,9 @@ const stripeBytes = 16 * 2 ** 20;
 const soonMs = 60_000;
 
 /**
- * Fetches what is missing of one file, over several connections. What will be here soon comes in its order, in stripes,
- * so that whoever reads the file can follow. Else each connection asks for all of its share at once: links die.
+ * Fetches what is missing of one file, over several connections. A file that will be here soon comes in stripes, one
+ * after the other, so that whoever reads it meanwhile can follow. Of one that takes longer, each connection asks for
+ * all of its share at once, since links die.
  */
 export class Transfer {
   private readonly connections = new Set<Connection>();

@@ -1,4 +1,4 @@
-/** What the host says of an answer that isn't the one that was asked for. */
+/** The host's codes for an answer that doesn't fit its request. */
 const rejections = new Set([
   'invalid_request_range',
   'range_ignored',

@@ -36,7 +36,7 @@ export interface Placed {
   inode: bigint;
   /** Where the replaced file lies now. */
   recoveryPath?: string;
-  /** What was read back of it while it was written. */
+  /** What was read back of the file while it was written. */
   content?: FileContent;
 }
 
@@ -46,12 +46,12 @@ export const recoveryPrefix = '.harbel-download-recovery-';
 export function placeFile({ file, inode, target, leftovers, original }: Placement): Placed {
   if (find(file)?.ino !== inode) throw failure('ENOENT', 'the file that was being written is gone');
   const recoveryPath = original && find(target) ? replace(file, original) : placeNew(file, target);
-  // The data goes last: while it is there, it tells that the target is the same file.
+  // The part file goes last: while it is there, its inode tells that the target is the same file.
   for (const name of [...leftovers, file]) remove(name);
   return { inode, recoveryPath };
 }
 
-/** Undoes it, unless somebody has put another file there since. */
+/** Undoes `placeFile`, unless somebody has put another file at the target since. */
 export function takeBack(target: string, placed: Placed): Placed {
   const { inode, recoveryPath } = placed;
   if (find(target)?.ino !== inode) return placed;

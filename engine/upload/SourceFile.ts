@@ -2,7 +2,7 @@ import type { Stats } from 'node:fs';
 import { type FileHandle, open, stat } from 'node:fs/promises';
 import { UploadFailure } from './UploadFailure';
 
-/** As the service says it of a content that isn't the one that was hashed. */
+/** The same failure as the service's, when the bytes that it gets don't have the hashes that it was told. */
 export const otherContent = () => new UploadFailure(-89004, 'file has changed');
 
 /** The file that is uploaded. */
@@ -26,7 +26,7 @@ export class SourceFile {
     return this.opened.size;
   }
 
-  /** Since it was opened, by whoever writes in it or puts another one in its place. One that has gone is as it was. */
+  /** Whether somebody has written to it since, or put another file in its place. A deleted file hasn't changed. */
   async hasChanged(): Promise<boolean> {
     const { ino, size, mtimeMs } = await stat(this.path).catch(() => this.handle.stat());
     return ino !== this.opened.ino || size !== this.size || mtimeMs !== this.opened.mtimeMs;

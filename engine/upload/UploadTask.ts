@@ -196,12 +196,12 @@ export class UploadTask {
     this.finish(0, '');
   }
 
-  /** Whoever reads that it is done takes the drive's copy for what lies on the disk. */
+  /** People take a finished upload for a copy of what lies on the disk now. */
   private async assertUnchanged(): Promise<void> {
     if (!this.params.mayHaveGrown && (await this.file!.hasChanged())) throw otherContent();
   }
 
-  /** While others still send, it does with one connection fewer. */
+  /** While other connections still send, the task does with one fewer. Without any, it pauses and tries again. */
   private waitAfter({ wasIdle }: ConnectionLostError): void {
     if (wasIdle || this.isOver) return;
     if (this.underway > 1) {

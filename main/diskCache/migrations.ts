@@ -4,7 +4,7 @@ export interface Migration {
   sql: string;
 }
 
-/** Steps that are out there already: never change one, add another. */
+/** Each step brings a database to its version. A database goes through it once: add another instead of changing one. */
 export const MIGRATIONS: readonly Migration[] = [
   {
     version: 1,

@@ -76,9 +76,9 @@ export class PictureCaching {
       // The page needn't wait for the disk.
       this.needs.store
         .save(response.request.url, { headers: without(passingHeaders, headers), body })
-        .catch(error => log.warn('[picCache] a picture could not be kept:', error));
+        .catch(error => log.warn('[picCache] 图片无法保存:', error));
     } catch (error) {
-      log.warn('[picCache] a picture could not be read:', error);
+      log.warn('[picCache] 图片无法读取:', error);
     }
   }
 

@@ -224,7 +224,7 @@ export class SettingsStore {
     } catch (error) {
       log.warn('the proxy password cannot be opened on this machine, enter it again:', error);
     }
-    // Also when it couldn't be opened: it stays in the file until there is another one.
+    // A sealed password that couldn't be opened is kept, too: the file has it until the person enters another one.
     this.sealedPassword = { password, sealed: passwordSealed };
     return { ...proxy, password };
   }

@@ -28,7 +28,7 @@ export class YelkSignInWindow {
     },
   ) {}
 
-  /** After the sign-in it calls the hand-over that is current by then. */
+  /** `currentHandOver` is asked after the sign-in: whom it is for may have changed since the window opened. */
   openYelkLogin(address: string, currentHandOver: () => (() => void) | null): void {
     const { shell, browser, keeper, config, icon } = this.needs;
     const hosts = [config.yelkDomain, config.webDomain];
@@ -73,7 +73,7 @@ export class YelkSignInWindow {
       if (isKept) currentHandOver()?.();
     };
     const extract = (trigger: string) =>
-      void extractAndComplete(trigger).catch(error => log.error('[extractAndComplete] failed:', error));
+      void extractAndComplete(trigger).catch(error => log.error('[extractAndComplete] 提取失败:', error));
 
     let hasConnected = false;
     const look = (url: string, trigger: string) => {

@@ -36,6 +36,6 @@ function attempt(work: () => void): void {
   try {
     work();
   } catch {
-    // What this way leads to is lost; another one may lead there too.
+    // The same entries may be found by another of the ways.
   }
 }

@@ -90,7 +90,7 @@ export class Extension {
         this.current.catch(() => {});
         this.lost.emit();
       }
-      // Only so do the calls end that wait for the dead one.
+      // This ends the calls that still wait for the dead worker.
       protocol.browser.send('Target.detachFromTarget', { sessionId: worker.id }).catch(() => {}); // it is gone
     });
     await worker.send('Runtime.addBinding', { name: 'tellHost' });
@@ -99,7 +99,7 @@ export class Extension {
     // The worker is there a moment before its script has run.
     while (!isReady && Date.now() < limit) {
       const isThere = await evaluate<boolean>(worker, 'typeof desktop === "object"');
-      // After the limit another one is on its way.
+      // After the limit another worker is being started.
       isReady = isThere && Date.now() < limit;
       if (!isReady) await wait(pauseMs);
     }

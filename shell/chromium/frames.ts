@@ -116,7 +116,7 @@ export class Frames {
     return this.pages.get(frameId);
   }
 
-  /** With all frames in it: of those that go with their window the browser doesn't tell. */
+  /** With all frames inside it: when a window closes, the browser tells only of its outermost frame. */
   private forget(frameId: string): void {
     this.parents.delete(frameId);
     this.pages.delete(frameId);

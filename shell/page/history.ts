@@ -1,6 +1,6 @@
 const keys = ['ArrowLeft', 'ArrowRight'];
 const sideButtons = [3, 4];
-/** Their keys are their own, also where they leave the page around them in use. */
+/** Dialogs and menus have uses of their own for these keys, even if the page behind them stays usable. */
 const panels = '[role$="dialog"], [role="menu"]';
 
 /**

@@ -23,7 +23,7 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
     changed: owner => this.hearChange(owner),
     asked: () => this.fetchOffered(),
   });
-  /** Changes are told from then on, and what was there before them has been read; so has each change since. */
+  /** Settles when the clipboard has been read: at the start, and again after each change. */
   ready = this.selection.then(
     () => this.read(this.turn),
     error => log.warn('[clipboard-monitor] the clipboard cannot be watched:', error),
@@ -47,7 +47,7 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
     this.listeners.push(listener);
   }
 
-  /** What others have put there stays. */
+  /** Only of what this client has put there. */
   clearClipboard(): void {
     if (!this.offered) return;
     this.offered = undefined;
@@ -75,7 +75,7 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
 
   private hearChange(owner: 'nobody' | 'us' | 'others'): void {
     if (this.ownChanges > 0) {
-      // What others did before is over by then.
+      // Changes come in order: one by another program was made before this client's own.
       if (owner !== 'others') this.ownChanges -= 1;
       return;
     }

@@ -40,7 +40,7 @@ export interface NetDiagCheck extends NetDiagCheckInfo {
 
 export const portOf = ({ port, protocol }: URL): number => Number(port) || (protocol === 'https:' ? 443 : 80);
 
-/** One that this machine can reach, if the system has found any. */
+/** The service's address in the family that this machine has; its name where the system has found no address. */
 export const addressOf = ({ target, found: { systemIps } }: CheckContext): string =>
   systemIps.find(address => isIP(address) === ownFamily()) ?? systemIps[0] ?? target.hostname;
 

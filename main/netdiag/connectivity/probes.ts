@@ -4,7 +4,7 @@ import { connect, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
 import { lookupAsBrowsers } from '../../../shell/loopback';
 
-/** Of the addresses that this machine can reach others from. Those that it gives itself lead nowhere. */
+/** IPv6 only where this machine has no IPv4 address. Addresses that a machine gives itself don't count. */
 export function ownFamily(): 4 | 6 {
   const families = Object.values(networkInterfaces())
     .flatMap((list = []) => list)

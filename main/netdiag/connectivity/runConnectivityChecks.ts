@@ -78,7 +78,7 @@ async function outcomeOf({ run, timeoutMs }: NetDiagCheck, context: CheckContext
 const clientGetsThrough = (results: CheckResult[]) =>
   ['app.client', 'app.domains'].every(own => results.some(({ id, state }) => id === own && state === 'ok'));
 
-/** What explains the others comes first. Else the lowest broken link breaks those above it, too. */
+/** Names a failure that explains others, or else the first: checks go from the network card up to the service. */
 export function concludeConnectivity(results: CheckResult[]): DiagConclusion {
   const failed = results.filter(({ state }) => state === 'fail');
   const first =

@@ -15,7 +15,7 @@ export class FilesAhead {
     return path.join(this.folder, `${index}.bin`);
   }
 
-  /** Ends when the file is there. Those up to so many after it follow. */
+  /** Ends when the file with this index is there. So many after it are written meanwhile. */
   async prepare(index: number, ahead: number): Promise<void> {
     const count = Math.min(index + 1 + ahead, this.sizes.length);
     while (this.written.length < count) {

@@ -124,7 +124,7 @@ export class RateMeter {
     this.sample();
     const { t = 0, bytes = 0 } = this.points.at(-1) ?? {};
     const durationMs = Math.round(t);
-    // The next lump was under way: neither it nor its time counts.
+    // Bytes come in lumps. The one that was under way at the end doesn't count, and neither does its time.
     return { bytes, durationMs, ...computeRateStats(this.points, t - this.stillMs) };
   }
 

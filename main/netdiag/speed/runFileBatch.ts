@@ -59,7 +59,7 @@ export async function runFileBatch(run: DriveCaseRun, options: BatchOptions): Pr
   }, unsentBytes);
   meter.stopWith(signal);
 
-  /** False when the disk doesn't take it: then the others have no chance either. */
+  /** False when the disk doesn't take the file. Then the test ends: no other file would fit. */
   const isWritten = async (index: number) => {
     try {
       await ahead.prepare(index, prefetch);

@@ -71,7 +71,7 @@ function stopLegacyProcesses(machine: LegacyMachine): void {
   machine.report('legacy_process_killed', { count: String(pids.length) });
 }
 
-/** This client has the same identifier: neither it nor what it has started counts. */
+/** Without this client and the processes that it has started: it has the same bundle identifier. */
 function legacyProcesses({ run }: LegacyMachine): number[] {
   try {
     const found = run('pgrep', ['-f', bundleId]).split('\n').filter(Boolean).map(Number);
@@ -103,7 +103,7 @@ function removeLegacyApps(machine: LegacyMachine): void {
       app.endsWith('.app') &&
       app !== ownBundle &&
       app.startsWith('/Applications/') &&
-      // Else it could be a copy of this client.
+      // One of the same version could be a copy of this client.
       isOlderVersion(versionOf(app, machine), version),
   );
   if (!apps.length) {

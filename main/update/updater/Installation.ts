@@ -117,7 +117,7 @@ export class Installation {
     const before = this.linked('current');
     // Another client of this installation may have been quicker.
     if (before !== undefined && !isOlderVersion(before, version)) return;
-    // What it names has proven that it starts; the current version perhaps not yet.
+    // The fallback has proven that it starts, and stays; the current version perhaps hasn't yet.
     if (before !== undefined && this.linked('fallback') === undefined) this.link('fallback', before);
     this.link('current', version);
   }

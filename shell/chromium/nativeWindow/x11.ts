@@ -89,7 +89,7 @@ export class X11 {
     this.client.ChangeProperty(0, window, property, type, 8, Buffer.from(name));
   }
 
-  /** That of the program that the window belongs to. What another one has selected since stays. */
+  /** Only if the selection belongs to the window's program: another program may have selected something since. */
   forgetSelection(window: XWindow): void {
     this.client.GetSelectionOwner(primary, (error, owner) => {
       const isOfProgram = !error && owner !== 0 && ((owner ^ window) & ~this.idsOfProgram) === 0;

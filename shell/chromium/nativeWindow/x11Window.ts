@@ -15,11 +15,11 @@ export class X11Window implements NativeWindow {
   private isPlaced = false;
   private isPopup = false;
   private isHidden = true;
-  /** Maximised or full screen: what it was when it was hidden. */
+  /** Whether the window was maximised or full screen when it was hidden. */
   private hiddenStates: string[] = [];
-  /** Its place when it is neither. */
+  /** Its place when it is neither maximised nor full screen. */
   private normalBounds?: Rectangle;
-  /** What the screen had for it when it was last shown. */
+  /** The room that the screen had for the window when it was last shown. */
   private room?: Size;
   private rights: WindowRights = { resizable: true, minimizable: true, maximizable: true };
 
@@ -137,7 +137,7 @@ export class X11Window implements NativeWindow {
     if (!area) return;
     const room = scaled(roomIn(area, frame), 1 / scale);
     this.room = room;
-    // A maximised window shrinks to this when it is no longer so.
+    // A maximised window gets this size when it is restored.
     const wanted = (this.hiddenStates.length && this.normalBounds) || bounds;
     const { x, y, ...size } = wholeWithin(room, wanted);
     // The window manager finds a place for the others.

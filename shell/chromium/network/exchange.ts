@@ -13,7 +13,7 @@ export interface Exchange {
   onlyHead?: boolean;
 }
 
-/** The same body goes there, unless the method has become another one. */
+/** A redirect. The same body goes to the new address, unless the method has changed. */
 export interface Moved {
   movedTo: string;
   method: string;

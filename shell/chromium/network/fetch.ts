@@ -172,7 +172,7 @@ export class FetchDispatcher {
     });
   }
 
-  /** Whoever fails here is passed over: the page still gets its answer. */
+  /** A listener that fails is passed over: the page still gets its answer. */
   private async ask<Answer>(question: () => Answer | Promise<Answer>): Promise<Answer | undefined> {
     try {
       return await question();

@@ -23,7 +23,7 @@ export function readSetCookie(line: string, url: string): NewCookie | undefined 
       return [name.trim().toLowerCase(), value.join('=').trim()];
     }),
   );
-  // It belongs to the page around it, and here is none.
+  // A partitioned cookie counts only within one surrounding page, and the host's requests have none.
   if (attributes.has('partitioned')) return undefined;
   const [, name = '', value = ''] = /^(?:([^=]*)=)?(.*)$/s.exec(pair)!;
   const age = Number.parseInt(attributes.get('max-age') ?? '', 10);
