@@ -2,9 +2,9 @@ import type { DirectoryHead } from '../../../common/directoryCache';
 import type { DiskItem } from '../../../common/diskItem';
 import { createLogger } from '../../foundation/log';
 import type { DiskApi } from '../api/DiskApi';
-import { DiskError } from '../api/DiskError';
 import { toDiskItem } from '../api/toDiskItem';
 import type { DirSnapshot } from '../records';
+import { Attempt, type DirLoadRequest } from './Attempt';
 import { type DirSnapshotCache, snapshotOf } from './DirSnapshotCache';
 import type { DiskLocalStore } from './DiskLocalStore';
 import type { ListingChanges } from './ListingCollector';
@@ -22,14 +22,6 @@ const extraAttempts = 2;
 /** Changes come in rows; the folder is compared again when they are over. */
 const pauseAfterChange = 2000;
 const longestPause = 30_000;
-
-export interface DirLoadRequest {
-  dirKey: string;
-  dirName: string;
-  /** The listing must have its thumbnails. */
-  getAbstractUrl: boolean;
-  sort: DirSnapshot['sort'];
-}
 
 /** The state of the folder that this machine holds. */
 interface DirBaseline {
@@ -70,8 +62,7 @@ export interface DiskListLoaderNeeds {
 }
 
 /**
- * Finds the listing of a folder: first the rows that this machine holds, then the service's. A folder's generation
- * tells an answer that came too late.
+ * Finds the listing of a folder: first the rows that this machine holds, then the service's.
  */
 export class DiskListLoader {
   private readonly dirs = new Map<string, DirState>();
@@ -160,12 +151,12 @@ export class DiskListLoader {
     attemptsLeft: number,
   ): Promise<DirSnapshot> {
     const dir = this.dir(request.dirKey);
-    const { generation } = dir;
+    const attempt = new Attempt(request, dir, load);
     try {
-      const snapshot = await this.loadFresh(request, generation, load);
-      if (dir.generation === generation) return snapshot;
+      const snapshot = await this.loadFresh(attempt);
+      if (attempt.isCurrent) return snapshot;
     } catch (error) {
-      if (dir.generation === generation) {
+      if (attempt.isCurrent) {
         log.error('DiskListLoader.load failed', error);
         // Half a listing would pass for the folder.
         if (!this.heldSnapshot(request.dirKey)) this.needs.cache.remove(request.dirKey);
@@ -182,11 +173,8 @@ export class DiskListLoader {
   }
 
   /** Runs up to the first rows without a pause: they are drawn with the click that asks for them. */
-  private async loadFresh(
-    request: DirLoadRequest,
-    generation: number,
-    load: PendingLoad,
-  ): Promise<DirSnapshot> {
+  private async loadFresh(attempt: Attempt<PendingLoad>): Promise<DirSnapshot> {
+    const { request, load } = attempt;
     const { dirKey, getAbstractUrl } = request;
     const { localStore } = this.needs;
     const dir = this.dir(dirKey);
@@ -197,10 +185,10 @@ export class DiskListLoader {
       const head = localStore.getItemsHead(dirKey, false);
       // Rows without their pictures beat no rows.
       if (getAbstractUrl && !this.hasThumbs(dirKey, head)) dir.isStale = true;
-      const rows = head ? this.readLocalItems(request, head, generation, load) : undefined;
+      const rows = head ? this.readLocalItems(attempt, head) : undefined;
       reading = rows;
       const local = dir.isStale ? undefined : await rows;
-      this.assertCurrent(dirKey, generation);
+      attempt.assertCurrent();
       if (local) {
         // Not before the rows are on screen.
         setTimeout(() => this.syncIncremental(request));
@@ -208,7 +196,7 @@ export class DiskListLoader {
       }
     }
     try {
-      const full = await this.fetchWhenQuiet(request, generation, load);
+      const full = await this.fetchWhenQuiet(attempt);
       return this.accept(request, full, extraAttempts);
     } catch (error) {
       // Then the rows of this machine are all there is.
@@ -226,11 +214,10 @@ export class DiskListLoader {
 
   /** Brings the host's rows into memory and answers them, or nothing when they don't add up to a listing. */
   private async readLocalItems(
-    request: DirLoadRequest,
+    attempt: Attempt<PendingLoad>,
     head: DirectoryHead,
-    generation: number,
-    load: PendingLoad,
   ): Promise<DirSnapshot | undefined> {
+    const { request, load } = attempt;
     const { dirKey } = request;
     const { revision, total } = head;
     const dir = this.dir(dirKey);
@@ -241,7 +228,7 @@ export class DiskListLoader {
     if (cursor !== null) this.showPart(load, { ...snapshotOf(request, head.items), total });
     while (cursor !== null) {
       const page = await this.needs.localStore.getItemsPageAsync(dirKey, cursor, localPageSize, revision);
-      if (!page || page.revision !== revision || dir.generation !== generation) return undefined;
+      if (!page || page.revision !== revision || !attempt.isCurrent) return undefined;
       if (page.nextCursor !== null && page.nextCursor <= cursor) return undefined;
       for (const item of page.items) {
         items.push(item);
@@ -264,15 +251,15 @@ export class DiskListLoader {
     const dir = this.dir(request.dirKey);
     const shown = this.getCachedSnapshot(request.dirKey);
     if (!shown || dir.background) return;
-    const { generation } = dir;
+    const attempt = new Attempt(request, dir, undefined);
     const job = (dir.background = {});
     try {
       const current =
-        (await this.fetchIncremental(request, generation)) ??
-        this.accept(request, await this.fetchFull(request, generation), attemptsLeft);
+        (await this.fetchIncremental(attempt)) ??
+        this.accept(request, await this.fetchFull(attempt), attemptsLeft);
       this.needs.onCompared(current);
     } catch (error) {
-      if (dir.generation !== generation) return this.syncLater(request, attemptsLeft);
+      if (!attempt.isCurrent) return this.syncLater(request, attemptsLeft);
       log.error('[DiskListLoader] syncIncremental failed', error);
       this.needs.onCompareFailed(request.dirKey, error);
     } finally {
@@ -286,10 +273,8 @@ export class DiskListLoader {
   }
 
   /** Asks only for what has changed. Nothing when that isn't enough to know the folder. */
-  private async fetchIncremental(
-    request: DirLoadRequest,
-    generation: number,
-  ): Promise<DirSnapshot | undefined> {
+  private async fetchIncremental(attempt: Attempt): Promise<DirSnapshot | undefined> {
+    const { request } = attempt;
     const { dirKey, dirName, getAbstractUrl } = request;
     const { api, localStore } = this.needs;
     const dir = this.dir(dirKey);
@@ -304,14 +289,14 @@ export class DiskListLoader {
       count: pageSize,
       getAbstractUrl,
     });
-    this.assertCurrent(dirKey, generation);
+    attempt.assertCurrent();
     if (delta.overflowFlag) return undefined;
 
     const upserts = delta.addItems.map(toDiskItem);
     const saved = upserts.length
       ? await localStore.applyUpdate(dirKey, revision, { action: 'delta', upserts, deletes: [] })
       : revision;
-    this.assertCurrent(dirKey, generation);
+    attempt.assertCurrent();
     const shown = this.heldSnapshot(dirKey);
     if (typeof saved !== 'number' || !shown) return undefined;
 
@@ -324,21 +309,18 @@ export class DiskListLoader {
   }
 
   /** Others may change the folder for hours. Then it is asked for less and less often. */
-  private async fetchWhenQuiet(
-    request: DirLoadRequest,
-    generation: number,
-    load: PendingLoad,
-  ): Promise<FullListing> {
+  private async fetchWhenQuiet(attempt: Attempt<PendingLoad>): Promise<FullListing> {
+    const { request, load } = attempt;
     for (let pause = pauseAfterChange; ; pause = Math.min(2 * pause, longestPause)) {
       try {
-        return await this.fetchFull(request, generation, load);
+        return await this.fetchFull(attempt);
       } catch (error) {
         if (!isOverflow(error)) throw error;
-        this.assertCurrent(request.dirKey, generation);
+        attempt.assertCurrent();
         const known = this.needs.cache.get(request.dirKey) ?? snapshotOf(request, []);
         load.show({ ...known, hasMore: true, isChanging: true });
         await load.rest(pause);
-        this.assertCurrent(request.dirKey, generation);
+        attempt.assertCurrent();
       }
     }
   }
@@ -357,11 +339,8 @@ export class DiskListLoader {
     load.show(shown);
   }
 
-  private async fetchFull(
-    request: DirLoadRequest,
-    generation: number,
-    load?: PendingLoad,
-  ): Promise<FullListing> {
+  private async fetchFull(attempt: Attempt): Promise<FullListing> {
+    const { request, load } = attempt;
     const { dirKey, dirName, getAbstractUrl } = request;
     const { api, localStore } = this.needs;
     // Asked first: whatever changes the host's copy from now on, the listing may not know.
@@ -372,11 +351,11 @@ export class DiskListLoader {
       getAbstractUrl,
       firstPageSize: load?.wantsRows ? firstPageSize : pageSize,
       onOverflow: ({ items }) => {
-        this.assertCurrent(dirKey, generation);
+        attempt.assertCurrent();
         if (load) this.showPart(load, snapshotOf(request, items));
       },
       onPage: ({ listing, isLast }) => {
-        this.assertCurrent(dirKey, generation);
+        attempt.assertCurrent();
         if (load?.wantsRows && !isLast) this.showPart(load, snapshotOf(request, [...listing.items]));
         return false;
       },
@@ -438,16 +417,9 @@ export class DiskListLoader {
     dir.background = undefined;
   }
 
-  private assertCurrent(dirKey: string, generation: number): void {
-    if (this.dir(dirKey).generation !== generation) throw superseded();
-  }
-
   private dir(dirKey: string): DirState {
     let dir = this.dirs.get(dirKey);
     if (!dir) this.dirs.set(dirKey, (dir = { generation: 0, isStale: false, isMirrored: false }));
     return dir;
   }
 }
-
-const superseded = () =>
-  new DiskError({ code: 'disk/list_invalidated', message: 'Directory load was superseded' });
