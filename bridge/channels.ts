@@ -31,12 +31,12 @@ import type {
 } from '../common/fileRecords';
 import type { FolderExpansion } from '../common/folderExpansion';
 import type {
-  EditTurn,
   FileBeside,
   NativeEditChange,
   NativeEditTaskCopy,
   NativeOpenStatus,
   NativeOpenTarget,
+  NextTurn,
   PlacedItem,
   RetainedEditCopy,
 } from '../common/nativeOpen';
@@ -301,17 +301,11 @@ export const channels = {
     listRetainedCopies: request<[], RetainedEditCopy[]>(),
     revealRetainedCopy: request<[id: string], boolean>(),
     revealTaskCopy: request<[copy: NativeEditTaskCopy], boolean>(),
-    /** With the hash of what the cloud file holds: whether the copy also was made from that, or has sent it. */
-    canUploadCopy: request<[copyId: string, replacedSha1?: string], boolean>(),
+    canUploadCopy: request<[copyId: string], boolean>(),
     /** Nothing when the edit can't go to its cloud file any more. */
-    nextTurn: request<[copyId: string], { turn: EditTurn; fileVersion?: number } | undefined>(),
+    nextTurn: request<[copyId: string], NextTurn | undefined>(),
     /** The cloud file has got the edit, and this version by it. */
     noteSent: request<[copyId: string, fileVersion: number], void>(),
-    /** The edit is to go on in a new file of this name, or in the one that was begun for it before. */
-    beginBeside: request<
-      [copyId: string, fileName: string],
-      { turn: EditTurn; fileName: string } | undefined
-    >(),
     retainPendingCopy: request<[copyId: string], boolean>(),
     followItems: request<[items: PlacedItem[]], void>(),
     /** The edit goes on in that file, which is there now. */

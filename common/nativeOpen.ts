@@ -58,6 +58,18 @@ export interface EditTurn {
   at: number;
 }
 
+/** For the file beside in which a save is to go on: the same one each time, also after a kill, so that there is only one. */
+export const besideTurn = ({ id, at }: EditTurn): EditTurn => ({ id: `${id}+`, at });
+
+/** The next question for a saved edit. */
+export interface NextTurn {
+  turn: EditTurn;
+  /** The version of the cloud file that the edit continues. */
+  fileVersion?: number;
+  /** As long as no version is known: what the cloud file held when it was opened, and what it has got from here. */
+  knownSha1s: string[];
+}
+
 /** A cloud file beside the one that was opened, with what it holds at first. */
 export interface FileBeside extends Pick<EditTarget, 'fileId' | 'fileName'> {
   fileSha1: string;

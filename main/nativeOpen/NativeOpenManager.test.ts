@@ -246,7 +246,7 @@ test('a save continues the cloud file as it was last seen here, and its turns go
   const file = await host.open(target);
   const asked = async (text: string) => {
     const { localCopyId = '' } = await host.save(file, text);
-    const question = host.edits.copies.nextTurn(localCopyId, () => true)!;
+    const question = host.edits.copies.nextTurn(localCopyId);
     host.edits.copies.noteSent(localCopyId, question.fileVersion! + 1);
     return question;
   };

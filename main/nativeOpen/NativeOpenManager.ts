@@ -274,7 +274,7 @@ export class NativeOpenManager {
     const sha1 = await storage.sha1OfFile(localPath).catch(() => undefined);
     if (sha1 === fileSha1.toLowerCase()) {
       // Others may have saved, and put this content back.
-      if (fileVersion !== undefined) sessions.noteCloudVersion(uuid, fileVersion);
+      if (fileVersion !== undefined) sessions.note(uuid, { cloudVersion: fileVersion });
       return false;
     }
     const hasEdit =
@@ -319,7 +319,7 @@ export class NativeOpenManager {
     const { fileId, fileName, uuid, localPath } = copy;
     opening.stop.signal.throwIfAborted();
     opening.isHandedOver = true;
-    edits.sessions.noteOpening(uuid);
+    edits.sessions.note(uuid, { openedAt: Date.now() });
     if (this.followed.get(fileId)) {
       log.info(`[native-open] startOpen re-open (already opened): fileId=${fileId}`);
       this.followed.noteUse(copy);

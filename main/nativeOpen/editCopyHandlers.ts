@@ -47,31 +47,21 @@ export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCo
     return true;
   });
 
-  const copiesFor = (page: ShellPage) => {
+  const mayUpload = (page: ShellPage, copyId: unknown): copyId is string => {
     const context = nativeEdit.accessOf(page)?.context;
-    const mayUpload = (fileId: string) => context?.pages.isFreeFor(page, fileId) === true;
-    return { copies: context?.edits.copies, mayUpload };
+    const isFree = (fileId: string) => context?.pages.isFreeFor(page, fileId) === true;
+    return typeof copyId === 'string' && context?.edits.copies.canUploadCopy(copyId, isFree) === true;
   };
 
-  registry.handle(nativeOpen.canUploadCopy, (page, copyId, replacedSha1) => {
-    const { copies, mayUpload } = copiesFor(page);
-    const replaced = replacedSha1 ?? undefined;
-    if (typeof copyId !== 'string' || !['string', 'undefined'].includes(typeof replaced)) return false;
-    return copies?.canUploadCopy(copyId, mayUpload, replaced) === true;
-  });
+  registry.handle(nativeOpen.canUploadCopy, mayUpload);
 
-  registry.handle(nativeOpen.nextTurn, (page, copyId) => {
-    const { copies, mayUpload } = copiesFor(page);
-    return copies?.nextTurn(text(copyId), mayUpload);
-  });
-
-  registry.handle(nativeOpen.beginBeside, (page, copyId, fileName) => {
-    const { copies, mayUpload } = copiesFor(page);
-    return copies?.beginBeside(text(copyId), text(fileName), mayUpload);
-  });
+  registry.handle(nativeOpen.nextTurn, (page, copyId) =>
+    mayUpload(page, copyId) ? nativeEdit.accessOf(page)?.context.edits.copies.nextTurn(copyId) : undefined,
+  );
 
   registry.handle(nativeOpen.noteSent, (page, copyId, fileVersion) => {
-    if (Number.isSafeInteger(fileVersion)) copiesFor(page).copies?.noteSent(text(copyId), fileVersion);
+    if (Number.isSafeInteger(fileVersion))
+      nativeEdit.accessOf(page)?.context.edits.copies.noteSent(text(copyId), fileVersion);
   });
 
   registry.handle(nativeOpen.retainPendingCopy, async (page, copyId) => {

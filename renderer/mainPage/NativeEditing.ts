@@ -87,9 +87,9 @@ export class NativeEditing {
   };
 
   readonly saves: EditSaves = {
-    nextQuestion: (target, copyId) => this.inSession(() => this.othersSaves.nextQuestion(target, copyId)),
-    goOnBeside: (target, copyId) => this.inSession(() => this.othersSaves.goOnBeside(target, copyId)),
-    noteSent: (copyId, fileVersion) => this.othersSaves.noteSent(copyId, fileVersion),
+    nextQuestion: (...save) => this.inSession(() => this.othersSaves.nextQuestion(...save)),
+    goOnBeside: (...save) => this.inSession(() => this.othersSaves.goOnBeside(...save)),
+    noteSent: (...save) => this.othersSaves.noteSent(...save),
   };
 
   /** Fails when the account changes meanwhile: a good edit must not be given up for that. */

@@ -53,44 +53,25 @@ export class LocalEditCopies {
     return locator?.retainedAt ? records.snapshotFile(uuid, locator) : undefined;
   }
 
-  /**
-   * It still goes to its cloud file, and this page may send it there; in place of a content, if one is named, that its work
-   * copy knows.
-   */
-  canUploadCopy(copyId: string, mayUpload: (fileId: string) => boolean, replacedSha1?: string): boolean {
-    const workUuid = this.workOf(copyId, mayUpload);
-    const { sessions } = this.backups.needs;
-    return (
-      workUuid !== undefined && (replacedSha1 === undefined || sessions.knowsContent(workUuid, replacedSha1))
-    );
-  }
-
-  /** How the next question names this save, and the version that it continues. Nothing when it can't go there any more. */
-  nextTurn(copyId: string, mayUpload: (fileId: string) => boolean) {
-    const workUuid = this.workOf(copyId, mayUpload);
-    return workUuid === undefined ? undefined : this.backups.needs.sessions.nextTurn(workUuid);
-  }
-
-  /** How the file beside is asked for in which this save is to go on. */
-  beginBeside(copyId: string, fileName: string, mayUpload: (fileId: string) => boolean) {
-    const workUuid = this.workOf(copyId, mayUpload);
-    return workUuid === undefined ? undefined : this.backups.needs.sessions.beginBeside(workUuid, fileName);
-  }
-
-  /** The work copy of an edit that still goes to its cloud file. */
-  private workOf(copyId: string, mayUpload: (fileId: string) => boolean): string | undefined {
+  /** It still goes to its cloud file, and this page may send it there. */
+  canUploadCopy(copyId: string, mayUpload: (fileId: string) => boolean): boolean {
     const { records, needs } = this.backups;
     const locator = records.readLocator(copyId);
-    if (!locator || locator.retainedAt || this.backups.needsRetirementRetry(locator.workUuid))
-      return undefined;
+    if (!locator || locator.retainedAt || this.backups.needsRetirementRetry(locator.workUuid)) return false;
     const session = needs.sessions.read(locator.workUuid);
-    const mayGo =
+    return (
       mayUpload(locator.fileId) &&
       session?.source === 'drive' &&
       !session.retiredAt &&
       sameOpenTarget(session, locator) &&
-      records.snapshotFile(copyId, locator) !== undefined;
-    return mayGo ? locator.workUuid : undefined;
+      records.snapshotFile(copyId, locator) !== undefined
+    );
+  }
+
+  /** How the next question names this edit, and what that continues. */
+  nextTurn(copyId: string) {
+    const { records, needs } = this.backups;
+    return needs.sessions.nextTurn(records.readLocator(copyId)?.workUuid ?? '');
   }
 
   /** The cloud file has got this edit, and this version by it. */
@@ -98,7 +79,7 @@ export class LocalEditCopies {
     const { records, needs } = this.backups;
     const { workUuid, fileId } = records.readLocator(copyId) ?? {};
     if (workUuid && needs.sessions.read(workUuid)?.fileId === fileId)
-      needs.sessions.noteCloudVersion(workUuid, cloudVersion);
+      needs.sessions.note(workUuid, { cloudVersion });
   }
 
   /** Instead of being uploaded it stays for the person to find. */

@@ -53,7 +53,7 @@ class Account {
     const version = fileVersionOf(statSync(file));
     const baselineSha1 = sha1Of('content');
     sessions.save(uuid, { ...target, localName: 'a.txt', source: 'drive', baselineSha1 }, version);
-    sessions.noteOpening(uuid);
+    sessions.note(uuid, { openedAt: Date.now() });
     return { uuid, folder, file, target };
   }
 

@@ -127,7 +127,7 @@ function isLeftover(root: string, uuid: string, { file, name }: ReclaimCandidate
 function isUnused(sessions: EditSessionStore, uuid: string, { file }: ReclaimCandidate): boolean {
   const session = sessions.read(uuid);
   if (!session || !file) return false;
-  if (session.openedAt === undefined) sessions.noteOpening(uuid);
+  if (session.openedAt === undefined) sessions.note(uuid, { openedAt: Date.now() });
   const usedAt = Math.max(session.openedAt ?? Date.now(), file.mtimeMs);
   return usedAt < Date.now() - copyAgeMs;
 }

@@ -1,7 +1,6 @@
-import { randomUUID } from 'node:crypto';
 import { lstatSync, mkdirSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
-import type { EditTarget, EditTurn, FileBeside } from '../../../common/nativeOpen';
+import { besideTurn, type EditTarget, type FileBeside, type NextTurn } from '../../../common/nativeOpen';
 import { createMainLogger } from '../../log/logger';
 import { writeFileWhole } from '../../storage/writeFileWhole';
 import { isCopyId, isPlainFileName } from './editNames';
@@ -110,34 +109,28 @@ export class EditSessionStore {
    * sent. Answers how to take that back.
    */
   moveTo(uuid: string, { fileId, fileName, fileSha1, fileVersion }: FileBeside): () => void {
-    const { beside, earlierSha1s, ...stored } = this.readCurrent(uuid);
+    const stored = this.readCurrent(uuid);
     this.write(uuid, {
       ...stored,
       fileId,
       fileName,
       baselineSha1: fileSha1,
+      earlierSha1s: undefined,
       version: null,
       cloudVersion: fileVersion,
-      turn: beside?.turn,
+      turn: stored.turn && besideTurn(stored.turn),
     });
-    return () => this.write(uuid, { ...stored, beside, earlierSha1s });
+    return () => this.write(uuid, stored);
   }
 
   /** The next question for a save, and what it continues. Throws when it can't be noted. */
-  nextTurn(uuid: string): { turn: EditTurn; fileVersion?: number } {
+  nextTurn(uuid: string): NextTurn {
     const stored = this.readCurrent(uuid);
-    const turn = later(stored.turn ?? { id: uuid, at: 0 });
+    const { id, at } = stored.turn ?? { id: uuid, at: 0 };
+    // It goes up whatever the clock does, and also over a kill.
+    const turn = { id, at: Math.max(at + 1, Date.now()) };
     this.write(uuid, { ...stored, turn });
-    return { turn, fileVersion: stored.cloudVersion };
-  }
-
-  /** A file that was begun before, and may be there by now, keeps its name. */
-  beginBeside(uuid: string, name: string): { fileName: string; turn: EditTurn } {
-    const stored = this.readCurrent(uuid);
-    const { fileName, turn } = stored.beside ?? { fileName: name, turn: { id: randomUUID(), at: 0 } };
-    const beside = { fileName, turn: later(turn) };
-    this.write(uuid, { ...stored, beside });
-    return beside;
+    return { turn, fileVersion: stored.cloudVersion, knownSha1s: contentsOf(stored) };
   }
 
   /** This content waits for upload now. A failure costs no more than a second upload, and a copy too many. */
@@ -149,11 +142,6 @@ export class EditSessionStore {
     this.note(uuid, { ...baseline, earlierSha1s, frozenBackupId });
   }
 
-  /** The cloud file is known in this version here. Without it, the service still knows what was sent from here. */
-  noteCloudVersion(uuid: string, cloudVersion: number): void {
-    this.note(uuid, { cloudVersion, earlierSha1s: undefined });
-  }
-
   /** What the client can do without, such as that the next start needn't look at the file again. */
   note(uuid: string, fields: Partial<EditSessionRecord>): void {
     const stored = this.read(uuid);
@@ -162,17 +150,6 @@ export class EditSessionStore {
     } catch (error) {
       log.warn('[edit-session] cannot save record', error);
     }
-  }
-
-  /** An editor gets the copy: it stays for some weeks, whatever else is known of it. */
-  noteOpening(uuid: string): void {
-    this.note(uuid, { openedAt: Date.now() });
-  }
-
-  /** The cloud file had this content when the copy came, or got it from here. */
-  knowsContent(uuid: string, sha1: string): boolean {
-    const stored = this.read(uuid);
-    return stored !== undefined && contentsOf(stored).includes(sha1.toLowerCase());
   }
 
   /** Copies that aren't retired and whose file is there. */
@@ -329,9 +306,6 @@ export class EditSessionStore {
 /** The oldest first. */
 const contentsOf = ({ earlierSha1s = [], baselineSha1 }: EditSessionRecord): string[] =>
   [...earlierSha1s, ...(baselineSha1 ? [baselineSha1] : [])].map(sha1 => sha1.toLowerCase());
-
-/** Whatever the clock does, and also after a kill. */
-const later = ({ id, at }: EditTurn): EditTurn => ({ id, at: Math.max(at + 1, Date.now()) });
 
 const copyIdOfRecord = (name: string): string[] => {
   const uuid = path.basename(name, '.json');

@@ -14,10 +14,8 @@ export interface EditSessionRecord extends EditTarget {
   cloudVersion?: number;
   /** The baselines before that one, as long as only contents tell what the copy continues. */
   earlierSha1s?: string[];
-  /** The last question for a save. To the service, all saves of a copy are one upload. */
+  /** The last question for a save. To the service, all saves to one cloud file are one upload. */
   turn?: EditTurn;
-  /** The cloud file beside that one, in which the copy is about to go on. */
-  beside?: { fileName: string; turn: EditTurn };
   /** The work file when it was last known to be the baseline. */
   version: FileVersion | null;
   /** The snapshot with which the baseline was handed over. */
@@ -32,7 +30,7 @@ export interface EditSessionRecord extends EditTarget {
 /** Strictly, a record whose last fields are damaged is none: a copy could go that should stay. */
 export function toSessionRecord(value: unknown, isStrict = false): EditSessionRecord | undefined {
   const { fileName, localName, source, baselineSha1, cloudVersion, earlierSha1s, version } = Object(value);
-  const { turn, beside, frozenBackupId, openedAt, retiredAt, retainedBackupId } = Object(value);
+  const { turn, frozenBackupId, openedAt, retiredAt, retainedBackupId } = Object(value);
   if (
     !isNativeEditTarget(value) ||
     !isCloudFileName(fileName) ||
@@ -52,19 +50,13 @@ export function toSessionRecord(value: unknown, isStrict = false): EditSessionRe
     ...(isSha1(baselineSha1) && { baselineSha1 }),
     ...(Number.isFinite(cloudVersion) && { cloudVersion }),
     ...(Array.isArray(earlierSha1s) && { earlierSha1s: earlierSha1s.filter(isSha1) }),
-    ...(isTurn(turn) && { turn }),
-    ...(isTurn(beside?.turn) && isCloudFileName(beside.fileName) && { beside }),
+    ...(typeof turn?.id === 'string' && Number.isFinite(turn.at) && { turn }),
     ...(isCopyId(frozenBackupId) && { frozenBackupId }),
     ...(Number.isFinite(openedAt) && { openedAt }),
     ...(Number.isFinite(retiredAt) && { retiredAt }),
     ...(isCopyId(retainedBackupId) && { retainedBackupId }),
   };
 }
-
-const isTurn = (value: unknown): value is EditTurn => {
-  const { id, at } = Object(value);
-  return isCopyId(id) && Number.isFinite(at);
-};
 
 export const isCloudFileName = (name: unknown): name is string =>
   typeof name === 'string' && name !== '' && !name.includes('\0');

@@ -1,6 +1,6 @@
 import type { DiskItem } from '../../../common/diskItem';
 import type { FailureReason } from '../../../common/hostFailure';
-import type { EditTarget } from '../../../common/nativeOpen';
+import type { EditTarget, EditTurn } from '../../../common/nativeOpen';
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { FailureDiag, TransferTaskSnapshot } from '../../../common/transferTask';
 import type { DownloadItem, DownloadSource } from '../../drive/services/DiskDownloadService';
@@ -73,7 +73,7 @@ export interface UploadContext {
   /** What its row tells of, that lies there instead. */
   found?: SeenFile;
   /** The last question to the service, under the name by which that knows the upload. */
-  turn?: { id: string; at: number };
+  turn?: EditTurn;
   nativeEditRetryBackup?: string;
   nativeEditRetryCopyId?: string;
 }
@@ -120,7 +120,7 @@ export interface EditSaves {
   /** Nothing when the save can't go to its cloud file any more. */
   nextQuestion(target: EditTarget, copyId: string): Promise<UploadQuestion | undefined>;
   /** Others have saved there: the save goes on as another upload. Ends only when the cloud file isn't there either. */
-  goOnBeside(target: EditTarget, copyId: string): Promise<undefined>;
+  goOnBeside(target: EditTarget, copyId: string, turn: EditTurn): Promise<undefined>;
   /** The cloud file has got the save, and this version by it. */
   noteSent(copyId: string, fileVersion: number): void;
 }

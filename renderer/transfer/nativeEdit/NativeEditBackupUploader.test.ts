@@ -30,9 +30,9 @@ let network: NetworkService;
 let othersSaves: OthersSaves;
 const isFree = () => true;
 const editSaves: EditSaves = {
-  nextQuestion: (edited, copyId) => othersSaves.nextQuestion(edited, copyId),
-  goOnBeside: (edited, copyId) => othersSaves.goOnBeside(edited, copyId),
-  noteSent: (copyId, version) => othersSaves.noteSent(copyId, version),
+  nextQuestion: (...save) => othersSaves.nextQuestion(...save),
+  goOnBeside: (...save) => othersSaves.goOnBeside(...save),
+  noteSent: (...save) => othersSaves.noteSent(...save),
 };
 beforeAll(async () => {
   cloud = await startTestCloud();
@@ -77,9 +77,9 @@ class OpenFile {
       return () => {};
     },
     listPendingBackups: async () => this.stores.backups.listPendingBackups(),
-    canUploadCopy: async (id: string, replaced?: string) => this.copies.canUploadCopy(id, isFree, replaced),
-    nextTurn: async (id: string) => this.copies.nextTurn(id, isFree),
-    beginBeside: async (id: string, name: string) => this.copies.beginBeside(id, name, isFree),
+    canUploadCopy: async (id: string) => this.copies.canUploadCopy(id, isFree),
+    nextTurn: async (id: string) =>
+      this.copies.canUploadCopy(id, isFree) ? this.copies.nextTurn(id) : undefined,
     noteSent: async (id: string, version: number) => this.copies.noteSent(id, version),
     retainPendingCopy: async (id: string) => this.copies.retainPendingCopy(id, isFree),
     cleanupBackup: (file: string, keep?: boolean) => this.stores.backups.cleanup(file, keep),

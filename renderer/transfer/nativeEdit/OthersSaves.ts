@@ -1,11 +1,11 @@
 import type { DiskItem } from '../../../common/diskItem';
 import { fitFileName } from '../../../common/fileNames';
-import type { EditTarget } from '../../../common/nativeOpen';
+import { besideTurn, type EditTarget, type EditTurn } from '../../../common/nativeOpen';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { withReason } from '../../foundation/network/failureText';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
-import { TransferError, uploadCanceled } from '../model/errors';
+import { TransferError, UploadError, uploadCanceled } from '../model/errors';
 import type { EditSaves, InstantUploadRequest, InstantUploadResult, UploadQuestion } from '../model/records';
 
 const log = createLogger('NativeEdit');
@@ -32,46 +32,46 @@ export class OthersSaves implements EditSaves {
 
   async nextQuestion(target: EditTarget, copyId: string): Promise<UploadQuestion | undefined> {
     const { nativeOpen, findFile } = this.needs;
-    const { turn, fileVersion } = (await nativeOpen?.nextTurn(copyId)) ?? {};
-    if (!turn) return undefined;
+    const next = await nativeOpen?.nextTurn(copyId);
+    if (!next) return undefined;
+    const { turn, fileVersion, knownSha1s } = next;
     if (fileVersion !== undefined) return { turn, replacing: { key: target.fileId, version: fileVersion } };
     // Older services tell no versions, and older clients have noted none: the content tells whether others have saved.
     const file = await findFile(target);
     if (!file) return undefined;
-    if (!file.sha || !(await nativeOpen?.canUploadCopy(copyId, file.sha)))
-      return this.goOnBeside(target, copyId, file);
-    const { key, version } = file;
+    const { key, version, sha = '' } = file;
+    if (!knownSha1s.includes(sha)) return this.goOnBeside(target, copyId, turn);
     return version === undefined ? { turn } : { turn, replacing: { key, version } };
   }
 
-  async goOnBeside(target: EditTarget, copyId: string, found?: DiskItem): Promise<undefined> {
-    const { nativeOpen, findFile, listFolder, onMoved } = this.needs;
+  async goOnBeside(target: EditTarget, copyId: string, turn: EditTurn): Promise<undefined> {
+    const { nativeOpen, findFile, listFolder, checkInstantUpload, onMoved } = this.needs;
     const { fileName: name, pdirKey, ppdirKey } = target;
-    const file = found ?? (await findFile(target));
+    const file = await findFile(target);
     if (!file) return undefined;
-    const { sha = '', size, version } = file;
+    const { sha: fileSha = '', size: fileSize, version } = file;
     try {
-      const begun = await nativeOpen?.beginBeside(copyId, freeNameOf(name, await listFolder(pdirKey)));
-      if (!begun) return undefined;
-      // It holds at first what the document does: the service has that.
-      const { instantSuccess, fileId, fileVersion, filename } = await this.needs.checkInstantUpload({
-        ...begun,
+      const fileName = freeNameOf(name, await listFolder(pdirKey));
+      // The new file holds at first what the document does: the service has that.
+      const { instantSuccess, fileId, fileVersion, filename } = await checkInstantUpload({
         pdirKey,
         ppdirKey,
-        fileSize: size,
-        fileSha: sha,
+        fileName,
+        fileSize,
+        fileSha,
         fileMd5: '',
         fileExistOption: 2,
+        turn: besideTurn(turn),
         extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
       });
       if (!instantSuccess || !fileId) throw new Error(); // the document has changed once more
-      const copy = filename ?? begun.fileName;
-      const content = { fileSha1: sha, fileVersion: version && fileVersion };
-      await nativeOpen?.goOnBeside(copyId, { fileId, fileName: copy, ...content });
-      onMoved({ name, copy });
+      const beside = { fileId, fileName: filename ?? fileName, fileSha1: fileSha };
+      await nativeOpen?.goOnBeside(copyId, { ...beside, fileVersion: version && fileVersion });
+      onMoved({ name, copy: beside.fileName });
     } catch (cause) {
       const message = withReason(translate('文件在别处也有修改，暂时无法另存'), cause);
-      throw new TransferError({ code: 'transfer/native_edit_copy_failed', message, cause });
+      const errorCode = cause instanceof UploadError ? cause.ret : undefined;
+      throw new TransferError({ code: 'transfer/native_edit_copy_failed', message, errorCode, cause });
     }
     throw uploadCanceled();
   }

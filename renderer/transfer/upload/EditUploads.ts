@@ -64,7 +64,8 @@ export class EditUploads implements RowFollower {
       async refused(error) {
         const { ret } = error as UploadError;
         if (ret === replacedIsGone) throw targetChanged();
-        if (ret === replacedIsOther && copyId) await whenKnown(editSaves.goOnBeside(target, copyId), check);
+        if (ret === replacedIsOther && copyId && question.turn)
+          await whenKnown(editSaves.goOnBeside(target, copyId, question.turn), check);
         throw error;
       },
       answered: ({ fileId: key, fileVersion }) => {
