@@ -101,20 +101,24 @@ async function playRound(
   await Promise.all(people.map(person => person.tryTo(() => person.startUploads())));
   await wait(Math.max(0, heldUntil - Date.now()));
   const latest = Date.now() + longestWait;
-  for (;;) {
+  for (let before = -1; ; ) {
     await Promise.all(people.map(person => person.tryTo(() => person.startUploads())));
     await wait(5000);
     const told = await Promise.all(people.map(tellsOf));
-    const contents = new Contents((await historyOf(cloud)).filter(({ time }) => time >= begun));
+    const changes = (await historyOf(cloud)).filter(({ time }) => time >= begun);
+    const contents = new Contents(changes);
     const found = [
       ...lossesIn(contents, people, texts),
       ...people.flatMap((person, at) => missingIn(contents, person, told[at]!, texts)),
       ...doublesIn(contents, people, texts),
     ];
-    if (found.length && Date.now() < latest) continue;
+    const isCalm = changes.length === before;
+    before = changes.length;
+    if ((found.length || !isCalm) && Date.now() < latest) continue;
     for (const [at, { rows, copies }] of told.entries())
       for (const text of [...rows, ...copies]) say(`${people[at]!.name} reads: ${text}`);
-    say(`${contents.all.filter(({ until }) => !until).length} texts are there`);
+    const replaced = contents.all.filter(({ next }) => next).length;
+    say(`${contents.all.filter(({ until }) => !until).length} texts are there, ${replaced} were replaced`);
     return found;
   }
 }
