@@ -1,6 +1,6 @@
 import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
-import { action, useActions } from '../foundation/network/useActions';
+import { action, methods, useActions } from '../foundation/network/useActions';
 import { useAppSelector } from '../foundation/store/appState';
 import { showFeedbackToast } from '../kit/message/feedbackToast';
 import type { RecycleItem } from './records';
@@ -35,7 +35,7 @@ const recycleActions = (service: DiskRecycleService) => ({
     await service.removeItems(items, showRemoved);
     return true;
   }),
-  readAll: action(() => service.readWholeList()),
+  ...methods(service, ['readWholeList']),
   clearAll: action(async (seen: RecycleItem[]): Promise<true> => {
     await service.clearAllRecycle(seen, showRemoved);
     return true;

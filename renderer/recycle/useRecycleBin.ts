@@ -20,7 +20,8 @@ export type RecycleBin = ReturnType<typeof useRecycleBin>;
 
 /** The recycle bin on screen: its rows, which of them are selected, and what can be done with them. */
 export function useRecycleBin() {
-  const { follow, loadList, refresh, loadMore, loadAll, restore, remove, readAll, clearAll } = useRecycle();
+  const { follow, loadList, refresh, loadMore, loadAll, restore, remove, readWholeList, clearAll } =
+    useRecycle();
   const items = useRecycleItems();
   const isFinished = useRecycleFinished();
   const [isRestoring, setRestoring] = useState(false);
@@ -86,7 +87,7 @@ export function useRecycleBin() {
     async askToClear(): Promise<void> {
       setReading(true);
       await attempt(async () => {
-        const all = (await readAll.runOrThrow()) ?? [];
+        const all = (await readWholeList.runOrThrow()) ?? [];
         setQuestion(asked => asked ?? { toClear: all.filter(({ key }) => key) });
       }, translate('清空失败'));
       setReading(false);
