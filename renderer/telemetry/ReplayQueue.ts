@@ -62,7 +62,7 @@ export class ReplayQueue {
 
   /** The sender that had them has given up. */
   giveAllBack(): void {
-    this.sent.clear();
+    this.giveBack([...this.sent]);
   }
 
   load(): void {
