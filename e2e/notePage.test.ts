@@ -1,4 +1,4 @@
-import { copyFileSync } from 'node:fs';
+import { readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -140,11 +140,16 @@ test('a group that was deleted elsewhere is gone after F5, and its notes are the
   expect(await page.getByRole('dialog').getByText(group_name).count()).toBe(0);
 });
 
-test('a double click chooses a picture for a note', async () => {
-  const name = '船 #1 100%.png';
-  copyFileSync('resources/icon.png', path.join(machine.env.HOME!, name));
-  await press('Escape');
-  await button('插入图片').click();
-  await answerDialog(client, dialog => dialog.getByText(name, { exact: true }).dblclick());
-  await page.locator('.ql-editor img[src^="data:image/png"]').waitFor();
+test('a double click chooses a picture for a note, also one that has to be drawn for it', async () => {
+  const vectors = '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><circle r="9"/></svg>';
+  for (const { name, content, stored } of [
+    { name: '船 #1 100%.png', content: readFileSync('resources/icon.png'), stored: 'data:image/png' },
+    { name: '船.svg', content: vectors, stored: 'data:image/jpeg' },
+  ]) {
+    writeFileSync(path.join(machine.env.HOME!, name), content);
+    await press('Escape');
+    await button('插入图片').click();
+    await answerDialog(client, dialog => dialog.getByText(name, { exact: true }).dblclick());
+    await page.locator(`.ql-editor img[src^="${stored}"]`).waitFor();
+  }
 });

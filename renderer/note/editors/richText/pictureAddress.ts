@@ -17,7 +17,7 @@ export async function pictureAddress(file: Blob): Promise<string> {
 }
 
 async function drawSmaller(file: Blob): Promise<Blob> {
-  const picture = await createImageBitmap(file);
+  const picture = await createImageBitmap(file.type === 'image/svg+xml' ? await elementOf(file) : file);
   const scale = Math.min(1, longestSide / Math.max(picture.width, picture.height));
   const [width, height] = [picture.width, picture.height].map(side => Math.ceil(side * scale)) as [
     number,
@@ -36,6 +36,14 @@ async function drawSmaller(file: Blob): Promise<Blob> {
     if (drawn.size <= drawnSizeLimit) break;
   }
   return drawn;
+}
+
+/** The only form in which the browser draws vectors elsewhere. */
+async function elementOf(file: Blob): Promise<HTMLImageElement> {
+  const picture = new Image();
+  picture.src = await dataAddress(file);
+  await picture.decode();
+  return picture;
 }
 
 function dataAddress(file: Blob): Promise<string> {
