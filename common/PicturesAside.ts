@@ -2,7 +2,7 @@ const isLong = (text: string) => text.length > 1000;
 
 const pictures = /data:image\/[\w+.-]+;base64,[\w+/=]+/g;
 
-/** What no text holds by chance. A picture may have it as its address. */
+/** Stands for a long address of a picture. No text holds it by chance, and a picture may have it as its address. */
 const mark = `data:image/png;aside-${Math.random().toString(36).slice(2)}-`;
 const marks = new RegExp(`${mark}(\\d+)`, 'g');
 

@@ -1,4 +1,4 @@
-/** Where a page keeps that the account had such a password when it was last seen. */
+/** Under this key a page keeps whether the account had a password of its own when that was last asked. */
 export const independentPasswordKey = 'independentPassword';
 
 /** Each account has such an entry. */

@@ -63,7 +63,7 @@ export const largestPort = 65535;
 /** A name or an address, that of the sixth version in brackets. */
 const hostName = /^(\[[\da-f:.]+\]|[^\s/\\?#@:[\]]+)$/i;
 
-/** Whether nothing in it is wrong. What isn't there yet may still be typed. */
+/** Whether no field is wrong. An empty one may be: somebody is still typing. */
 export const canBeProxy = ({ type, host, port }: ProxySettings): boolean =>
   type === 'none' ||
   (hostName.test(host.trim() || 'localhost') && Number.isInteger(port) && port >= 0 && port <= largestPort);

@@ -5,7 +5,7 @@ const pieces: Uint8Array[] = [];
 
 /** Full pieces are filled again: made anew each time, they take more memory than a fast download gives back. */
 export function keepPiece(piece: Uint8Array): void {
-  // Of one that was divided, another part may still wait for the disk.
+  // Another part of a divided piece may still wait for the disk.
   const isWhole = piece.length === pieceSize && piece.buffer.byteLength === pieceSize;
   if (isWhole && pieces.length < most) pieces.push(piece);
 }

@@ -3,7 +3,7 @@ export interface Command<Request extends object = object, Answer extends object 
   protocol: string;
   name: string;
   cmd: number;
-  /** Done a second time it would make another one, or fail: without an answer nobody but the caller sends it again. */
+  /** A second time it would make another thing, or fail: when the answer is lost, only the caller may send it again. */
   isOnce?: boolean;
   /** Only the compiler sees it. */
   types?: { request: Request; answer: Answer };

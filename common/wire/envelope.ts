@@ -50,7 +50,7 @@ export function makeRequest(
   };
 }
 
-/** In a picture there is nothing to escape. JSON would look at each of its letters. */
+/** The address of a picture has nothing to escape, and JSON would look at each of its letters. */
 function toJson(message: object): string {
   const aside = new PicturesAside();
   const putAside = (_name: string, part: unknown) => (typeof part === 'string' ? aside.putAllOf(part) : part);

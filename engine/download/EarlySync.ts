@@ -22,7 +22,7 @@ export class EarlySync {
   }
 }
 
-/** Nobody waits for it, so a failure is none: the system tells it once more to whoever writes the file. */
+/** A failure doesn't count here: the system tells it once more to whoever writes the file. */
 async function sync(name: string): Promise<void> {
   try {
     const file = await open(name, onlyOrdinaryFile);

@@ -7,7 +7,7 @@ import path from 'node:path';
 /** Begins the names of files that can't be continued. */
 export const partPrefix = '.harbel-part-';
 
-/** Names for files that can't be continued. Those that a process has left behind at its death go. */
+/** Names the files of downloads that can't be continued, and removes those that a killed process has left behind. */
 export class PartFiles {
   private readonly machine = machineName();
   private readonly own = `${partPrefix}${this.machine}-${process.pid}-`;

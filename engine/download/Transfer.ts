@@ -26,7 +26,7 @@ interface Connection {
   retry?: NodeJS.Timeout;
 }
 
-/** With the pauses before them they take 15 seconds, so that trouble of ten seconds ends no transfer. */
+/** So many retries and the pauses before them take 15 seconds: trouble of ten seconds ends no transfer. */
 const mostRejectedRetries = 5;
 
 const stripeBytes = 16 * 2 ** 20;
@@ -228,7 +228,7 @@ export class Transfer {
     return false;
   }
 
-  /** What was taken over from a connection, and is left, still comes to it: its request has asked for that. */
+  /** Others have taken over a part from this connection and left it. Its own request still brings those bytes. */
   private handBack(connection: Connection): void {
     const isNext = ({ start, end }: Range) => start === connection.end && end <= connection.requestedEnd;
     for (let at = this.gaps.findIndex(isNext); at >= 0; at = this.gaps.findIndex(isNext))

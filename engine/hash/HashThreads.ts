@@ -13,7 +13,7 @@ export interface HashOptions {
 
 /** A file that is still being written, while it is hashed. */
 export interface GrowingHash {
-  /** Up to here it won't change any more; endless when it is whole. */
+  /** The file won't change any more up to here; Infinity when it is whole. */
   reach(bytes: number): void;
   whole: Promise<FileHash>;
 }

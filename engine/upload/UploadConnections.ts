@@ -21,7 +21,7 @@ export interface UploadRequest {
   onSign?: () => void;
 }
 
-/** Nobody has answered, or only that it doesn't work now: the same request may do later. */
+/** The server hasn't answered, or only that it can't now: the same request may work later. */
 export class ConnectionLostError extends Error {
   constructor(
     message: string,

@@ -19,7 +19,7 @@ export class UploadPulse {
     private readonly onProgress: (progress: Omit<UploadProgress, 'taskId'>) => void,
   ) {}
 
-  /** Also while it waits for a turn: the others move, or come to their end. */
+  /** Also true while the task waits for a turn: no standstill is its own then. */
   get isActive(): boolean {
     return this.quietBeats < beatsOfRecent;
   }

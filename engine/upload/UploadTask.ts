@@ -172,7 +172,7 @@ export class UploadTask {
     let before = 0;
     const onSent = (sent: number) => {
       const isNew = sent > block.sent;
-      // What a broken connection has lost is sent again: that is no standstill. One that breaks again and again is.
+      // Bytes that a broken connection has lost count as movement when they are sent again, but not a third time.
       if (isNew || block.breaks < 2) this.moved += sent - before;
       if (isNew) this.uploadedSize += sent - block.sent;
       if (isNew) block.sent = sent;

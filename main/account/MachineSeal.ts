@@ -12,7 +12,7 @@ export class MachineSeal {
   private secret?: string;
   private readonly file: string;
 
-  /** A secret that is set rules; otherwise each installation makes its own, once. */
+  /** Without a secret from outside, each installation makes one of its own, once. */
   constructor(private readonly needs: { machine: MachineIdentity; userData: string; secret: string }) {
     this.file = path.join(needs.userData, 'auth/secret');
   }

@@ -44,7 +44,7 @@ export class IPCService {
   readonly urlWanted = new Signal<[url: string]>();
   private readonly servers: Server[] = [];
   private player?: ChildProcess;
-  /** Only the program hears it, and shows it wherever it connects: not every system tells who does. */
+  /** A password that only the player program is told. It shows by it that the connection is its own. */
   private readonly word = randomUUID();
   private socket?: Socket;
   private readonly awaited = new Map<number, Awaited>();

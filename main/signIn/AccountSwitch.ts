@@ -18,7 +18,7 @@ interface AccountSwitchNeeds {
 /** Leads from one account through the sign-in window to another, or back. */
 export class AccountSwitch {
   private switching = false;
-  /** They outlived their account, and must not see the folders of the next one. */
+  /** Pages that have outlived their account: they must not see the folders of the next one. */
   private readonly stalePages = new WeakSet<ShellPage>();
 
   constructor(private readonly needs: AccountSwitchNeeds) {}

@@ -58,9 +58,9 @@ export class Extension {
       const limit = Date.now() + startLimitMs;
       while (Date.now() < limit) {
         const worker = await Promise.race([
-          // It fails when it was still the dead one, or has died at once.
+          // Fails when the found worker is still the dead one, or has died at once.
           this.find(protocol, id, limit).catch(() => undefined),
-          // One that is just ending may answer nothing at all.
+          // A worker that is just ending may answer nothing at all.
           wait(limit - Date.now(), undefined, { ref: false }),
         ]);
         if (worker) return worker;

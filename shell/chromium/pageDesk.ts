@@ -170,7 +170,7 @@ export class PageDesk {
   }
 }
 
-/** The next document counts its calls anew, and would take the answer for that to another of them. */
+/** The next document in the frame numbers its calls anew, and would take this answer for that to one of its own. */
 function tellSender(page: FramePage, sender: PageDocument, message: HostMessage): void {
   if (page.shows(sender)) page.tell(message);
 }

@@ -276,7 +276,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     const isHopeless = now - this.lastDeath < leastLifeMs;
     this.lastDeath = now;
     if (!this.page) this.restoreViews(session);
-    // The browser's own page about it then stays, with a button that tries once more.
+    // Then the browser's own page about the crash stays, with a button that tries once more.
     if (isHopeless || this.page?.loadFirstAgain()) return;
     void session.send('Page.reload').catch(() => {}); // the window is gone
   }

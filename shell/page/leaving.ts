@@ -32,7 +32,7 @@ export class Leaving {
     this.send(() => location.reload());
   }
 
-  /** The page's own step, so that it gets nowhere but where the browser lets such a page go. */
+  /** Navigates as the page itself would: the browser lets it go only where such a page may. */
   goTo(url: string): void {
     this.send(() => location.assign(url));
   }

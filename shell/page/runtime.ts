@@ -29,7 +29,7 @@ if (window === window.top) {
   window.addEventListener('load', tellSize);
 }
 
-// The host judges each call by itself; here it only spares other documents the bridge.
+// This only spares other documents the bridge: the host checks the sender of each call.
 const isShownByHost = window === window.top || window.parent === window.top;
 const isOwn = isShownByHost && location.href.startsWith(place.pagesFolder);
 const files = isOwn ? new FilePaths(connection) : undefined;

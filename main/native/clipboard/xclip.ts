@@ -21,7 +21,7 @@ export async function readCopiedFiles(): Promise<ClipboardFiles> {
 
 export async function writeCopiedFiles(paths: string[]): Promise<void> {
   const text = ['copy', ...paths.map(path => pathToFileURL(path).href)].join('\n');
-  // It stays behind as the clipboard's owner: what it inherits of ours would never be closed.
+  // A child of xclip stays as the clipboard's owner: pipes that it inherited would never close.
   const xclip = spawn('xclip', fileType, { stdio: ['pipe', 'ignore', 'ignore'] });
   const ended = exitCode(xclip);
   xclip.stdin.on('error', () => {}); // told by the exit code

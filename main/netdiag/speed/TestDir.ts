@@ -94,7 +94,7 @@ export class TestDir {
     const { dirs, files, hasOthers } = await findTestData(needs.webapp, dir);
     trace.removed = [...(trace.removed ?? []), ...dirs];
     this.tryToNote(() => needs.traces.put(trace));
-    // Without those of an earlier removal: it may have failed, and somebody uses them by now.
+    // Not the folders of an earlier removal: if that failed, somebody may use them by now.
     await removeFromCloud(needs.webapp, { dirs, files });
     await clearFromBin(needs.webapp, { dirs: trace.removed, files });
     trace.removed = [];

@@ -14,7 +14,7 @@ import type { CaseOutcome, DriveCaseRun } from './UploadCaseRun';
 import { unsentBytes } from './unsentBytes';
 
 export const fileConcurrency = 10;
-/** Answers of the service may take their time, but not all of them so long. */
+/** When nothing moves for so long, the line is dead: one slow answer of the service holds up only one of the files. */
 const longestStillMs = 20_000;
 const loggedFailures = 3;
 

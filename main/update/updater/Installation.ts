@@ -99,7 +99,7 @@ export class Installation {
     return path.join(this.versions, `.new-${process.pid}`);
   }
 
-  /** Puts an unpacked version in its place. One that is of no use makes room, but never one that somebody may start. */
+  /** Puts an unpacked version in its place, and replaces a broken one there, but never one that somebody may start. */
   async add(draft: string, version: string, sha256: string): Promise<void> {
     if (readBuildInfo(draft)?.version !== version || this.isLinked(version)) {
       await rm(draft, { recursive: true, force: true });
@@ -152,7 +152,7 @@ export class Installation {
     const older = names
       .filter(name => isInstallationVersion(name) && isOlderVersion(name, version))
       .sort(compareInstallation);
-    // Somebody may be starting the one before. It isn't always the next lower one: that may never have started.
+    // The version that ran before stays: somebody may be starting it. The next lower one may never have run.
     const kept = older.find(name => name === before) ?? older.at(-1);
     const commands = runningCommands();
     // Other clients load some of their files late.

@@ -9,7 +9,7 @@ const fileKind = 0o170000;
 const plainFile = 0o100000;
 const isExecutable = 0o100;
 
-/** The disk and the threads behind it are busy with one while others wait. */
+/** So many files are written at once, so that the disk always has something to do. */
 const atOnce = 16;
 
 /** The library's own reader never ends when one of several files can't be written. */
