@@ -16,7 +16,7 @@ export class CloudRequest {
   readonly cookies: Map<string, string>;
   readonly method: string;
   readonly headers: IncomingMessage['headers'];
-  /** Where a developer's client wants it to go: its cookie, and of a command what its header says, once it is read. */
+  /** The test environment that a developer's client asks for, by its cookie or by the header of a command. */
   readonly env: { env_name?: string; env_id?: string };
   /** As it comes in. */
   body: AsyncIterable<Buffer>;

@@ -33,7 +33,7 @@ export interface RunningCloud {
 
 interface Options {
   folder: string;
-  /** 0 takes the one that the folder's cloud had before, since clients keep addresses; else a free one. */
+  /** 0 takes the port that this folder's cloud had before, since clients keep addresses, or else a free one. */
   port: number;
   log(line: string): void;
 }

@@ -22,7 +22,7 @@ export const signInRoutes = (cloud: Cloud): Route[] => {
       method: 'GET',
       path: '/yelk_connect',
       run({ headers, query }) {
-        // Any page can send a browser here with a code of its own, and so into another account.
+        // Any other page could send a browser here with a code of its own, and so into another account.
         const isFromProvider = headers.referer === `${cloud.config.yelkAddress}/`;
         if (headers['sec-fetch-site'] && !isFromProvider)
           return refuse(403, 'Sign in on the provider’s page.');

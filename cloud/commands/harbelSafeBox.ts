@@ -270,7 +270,7 @@ function inBox<Request extends object, Answer extends object>(
   };
 }
 
-/** However many: clients send what is selected in one request. But each only once. */
+/** Clients send all that is selected in one request, so there is no limit. A key that comes twice counts once. */
 function keysOf(
   { dir_list, file_list }: { dir_list?: { dir_key: string }[]; file_list?: { file_id: string }[] },
   { control }: Cloud,

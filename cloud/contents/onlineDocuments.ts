@@ -129,7 +129,7 @@ async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   return redirect(reader ? withPass(address, reader, cloud) : address);
 }
 
-/** These pages are for whoever may write. In the safe box that is who has opened the document from there. */
+/** For whoever may write in the document: of one in the safe box, only for who has opened it from there. */
 function documentOf(request: CloudRequest, reader: Reader | undefined, cloud: Cloud): DriveNode | undefined {
   const account = signedIn(request, cloud);
   if (!account) return undefined;

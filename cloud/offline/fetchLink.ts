@@ -14,7 +14,7 @@ export async function fetchLink(url: string, fetching: Fetching): Promise<Map<nu
     const answer = await ask(url, signal, goesOn ? { range: `bytes=${had}-`, 'if-range': task.version } : {});
     const { headers, status, body } = answer;
     const from = status === 206 ? had : 0;
-    // The size of what is packed for its way isn't that of the file.
+    // A packed answer tells its own size, not that of the file.
     const length = headers.get('content-encoding') ? null : headers.get('content-length');
     task.received = from;
     task.size = length === null ? -1 : from + Number(length);

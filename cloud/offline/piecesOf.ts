@@ -7,7 +7,7 @@ export interface Part {
   to: number;
 }
 
-/** What each piece is made of: the end of one file may share it with the beginnings of the next ones. */
+/** The parts of files that make up each piece: one may hold the end of a file and the beginnings of the next. */
 export function piecesOf({ files, pieceLength, pieces }: Torrent): Part[][] {
   const partsOf = pieces.map((): Part[] => []);
   for (const [file, { offset, size }] of files.entries()) {

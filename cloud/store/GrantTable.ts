@@ -37,7 +37,7 @@ export interface Grant extends UploadedFile {
   listed: string | null;
 }
 
-/** Permissions to upload. One that isn't used within ten minutes is void; from then on it holds. */
+/** Permissions to upload. One has to be used within ten minutes; once it has been, it stays good. */
 export class GrantTable {
   private readonly valid: Statement<[string, number], Grant>;
   private readonly insert: Statement<[object], Grant>;

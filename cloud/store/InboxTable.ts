@@ -50,7 +50,7 @@ export class InboxTable {
     this.db.prepare('UPDATE inboxes SET expires = ? WHERE key = ?').run(expires, key);
   }
 
-  /** Before folders are shown: from its deadline on, one that has collected files is like all others. */
+  /** To be called before folders are shown: after its deadline a folder that collected files is like all others. */
   endExpired(uid: number): void {
     const expired = this.db.prepare<[number, number], Inbox>(
       'SELECT * FROM inboxes WHERE uid = ? AND NOT ended AND expires BETWEEN 1 AND ?',

@@ -30,7 +30,7 @@ export interface DriveNode {
   starred: number | null;
   /** The link through which others send files into the folder. */
   inbox: string | null;
-  /** The share group's folder in which it lies. That one itself has it, too, and no parent. */
+  /** The key of the share group's folder in which the node lies. That folder has its own key here, and no parent. */
   share_group: string | null;
   /** In a share group: who has put it there. */
   added_by: number | null;

@@ -37,7 +37,7 @@ export interface OfflineTask extends NewTask {
   received: number;
   /** By which a server knows whether it still has the same file. */
   version: string;
-  /** Open: it waits for its turn or runs. Without a seed there is nothing to do but to stand there. */
+  /** An open task waits for its turn or runs. A seedless one stays in the list, and nothing is done for it. */
   state: 'open' | 'seedless' | 'finished' | 'failed';
   /** Why it failed. */
   code: number;

@@ -111,7 +111,7 @@ export class Uploads {
     const file = begun(grant);
     // A full drive needn't wait for the check.
     this.spotFor(uid, grant);
-    // Another upload of the same content may take the blocks away, but not before it has listed them.
+    // Another upload of the same content may take the blocks, but only once it has listed the file.
     const isThere = () => this.hasSeen(uid, grant);
     if (!isThere() && !(await blocks.isWhole(file)) && !isThere()) {
       blocks.drop(file);
@@ -170,7 +170,7 @@ export class Uploads {
     return { file, spot };
   }
 
-  /** The file to replace lies elsewhere since the upload was permitted, or another one has come there. */
+  /** Since the upload was permitted, the file to replace has moved, or another one has come to its place. */
   private hasChangedPlaces(replaced: string, sha: string, there?: DriveNode): boolean {
     if (there) return there.key !== replaced && there.sha !== sha;
     return this.needs.nodes.get(replaced) !== undefined;

@@ -26,7 +26,7 @@ export function openDatabase(folder: string): Database.Database {
   db.pragma('synchronous = NORMAL');
   // So many pages until everybody waits for the disk, about 32 MB. Most of them are changed again and again meanwhile.
   db.pragma('wal_autocheckpoint = 8000');
-  // A change within another would note in a file how to take it back, each time.
+  // Else each change within another writes to a file how to take it back.
   db.pragma('temp_store = MEMORY');
   db.pragma('cache_size = -65536');
   db.function('lower_case', { deterministic: true }, text => String(text).toLowerCase());
