@@ -32,14 +32,16 @@ interface Needs extends DriveContent {
 
 const outdated = 'upload_outdated';
 const replacedGone = 'upload_replaced_gone';
-const textOfOutdated = () => translate('已被较新的上传取代');
+const textOfOutdated = () => translate('已被较新的上传取代，重试将替换它');
 
-/** Something newer lies in its place. Only whoever wants this very upload tries it again. */
+/** Something newer lies in its place. */
 export const isOutdated = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === outdated;
 
 /** What it was to replace is no longer there. Tried again, it becomes a new file. */
-export const hasLostReplaced = ({ errorReason }: TransferTaskSnapshot): boolean =>
-  errorReason === replacedGone;
+const hasLostReplaced = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === replacedGone;
+
+/** Another try does something else than was asked for at first: its row says what, and nobody but its user may want that. */
+export const isNewChoice = (row: TransferTaskSnapshot): boolean => isOutdated(row) || hasLostReplaced(row);
 
 /** Edits have rules of their own. */
 export const replaces = ({ input }: UploadContext): boolean =>
@@ -113,7 +115,7 @@ export class Replacements implements RowFollower {
   chooseAgain(row: TransferTaskSnapshot): void {
     const { contexts } = this.needs;
     const context = contexts.get(row.id);
-    if (!context || !(isOutdated(row) || hasLostReplaced(row))) return;
+    if (!context || !isNewChoice(row)) return;
     const { found, turn, ...others } = context;
     const input = { ...context.input, chosenAt: Date.now() };
     // Its row has said that it becomes a new file, whatever others have put there since.
@@ -192,9 +194,14 @@ export class Replacements implements RowFollower {
     contexts.keep(taskId, isOlder ? { ...context, replacing: found } : { ...context, found });
     if (isOlder) return;
     if (!there) throw failed(translate('要替换的文件已被移动或删除，重试将上传为新文件'), replacedGone);
-    throw own
-      ? failed(textOfOutdated(), outdated)
-      : failed(translate('要替换的文件在别处有更新，重试将替换它'), outdated);
+    if (own) throw failed(textOfOutdated(), outdated);
+    const { key } = context.replacing ?? nothing;
+    throw failed(
+      key && key !== there.key
+        ? translate('这里现在是另一个同名文件，重试将替换它')
+        : translate('要替换的文件在别处有更新，重试将替换它'),
+      outdated,
+    );
   }
 
   /** That of this list which has brought the file as it is. */

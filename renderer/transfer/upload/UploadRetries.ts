@@ -13,7 +13,7 @@ import { canRecoverUpload } from './canRecoverUpload';
 import type { EditUploads } from './EditUploads';
 import type { EmptyFolders } from './EmptyFolders';
 import { makeUploadSnapshot } from './makeUploadSnapshot';
-import { hasLostReplaced, isOutdated, type Replacements } from './Replacements';
+import { isNewChoice, type Replacements } from './Replacements';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadIntake } from './UploadIntake';
 import type { UploadRequeue } from './UploadRequeue';
@@ -47,13 +47,12 @@ export class UploadRetries {
 
   /** Queues anew, all together, whatever needs no more than that. Answers the others that can be tried again. */
   async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
-    const { core, replacements, edits, requeue } = this.needs;
+    const { core, edits, requeue } = this.needs;
     const ready: TransferTaskSnapshot[] = [];
     const others: TransferTaskSnapshot[] = [];
     const unread = new Map<string, Unread[]>();
     for (const upload of uploads) {
-      if (isOutdated(upload)) continue;
-      if (hasLostReplaced(upload)) replacements.chooseAgain(upload);
+      if (isNewChoice(upload)) continue;
       const context = edits.getUploadRetryContext(upload.id);
       const { scanFailed, emptyDirOnly, dirBatchId, relDir, input, isFolderLink } = context ?? {};
       if (isFolderLink) continue;

@@ -280,7 +280,7 @@ test.each([
   await meanwhile();
   await replace(newer);
   const rows = () => page.rows().map(({ status, errorMessage }) => errorMessage ?? status);
-  const ended = ['已被较新的上传取代', 'completed'];
+  const ended = ['已被较新的上传取代，重试将替换它', 'completed'];
   await expect.poll(rows).toEqual(ended);
   await heal();
   await page.transfers.startAll('upload');
@@ -305,12 +305,9 @@ const meetings = [
   },
 ];
 
-test.each([
-  { ...meetings[0]!, tryAgain: () => page.transfers.retryUpload(ownRow()) },
-  { ...meetings[1]!, tryAgain: () => page.transfers.retryAllFailed() },
-])(
+test.each(meetings)(
   'what is to replace a file is not listed anew when somebody else has moved that into the safe box while it $when',
-  async ({ stop, goOn, tryAgain }) => {
+  async ({ stop, goOn }) => {
     const { user } = page.drive;
     await user.ask('/vip', { method: 'POST', body: 'offer=member' });
     const box = await new SafeBoxClient(user).setUp('open sesame');
@@ -325,10 +322,13 @@ test.each([
     await box.moveIn([there!.key]);
     await goOn();
     await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/^要替换的文件已被移动或删除/);
+    // Who tries all of them again hasn't read each row.
+    await page.transfers.retryAllFailed();
+    expect(page.statuses()).toEqual({ 'a.txt': 'failed' });
     expect(await page.items()).toEqual([]);
 
     await uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from('of others') });
-    await tryAgain();
+    await page.transfers.retryUpload(ownRow());
     await expect.poll(() => page.rows()[0]!.status).toBe('completed');
     expect(await contents()).toEqual({ 'a.txt': 'of others', 'a(1).txt': 'newer'.repeat(200_000) });
   },
@@ -366,7 +366,7 @@ test.each(othersSaves.flatMap(save => meetings.map(meeting => ({ ...save, ...mee
     goOnSaving();
     await (begun || save());
     await goOn();
-    await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/^要替换的文件在别处有更新/);
+    await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/在别处有更新|另一个同名文件/);
     expect(await contents()).toEqual({ 'a.txt': 'new' });
     await page.transfers.retryUpload(ownRow());
     await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
@@ -406,7 +406,7 @@ test.each(
     await change();
     await page.transfers.retryUpload(ownRow());
   }
-  await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/^要替换的文件在别处有更新/);
+  await expect.poll(() => page.row('a.txt')!.errorMessage).toMatch(/在别处有更新|另一个同名文件/);
   expect(await contents()).toEqual({ 'a.txt': 'theirs', ...(isOther && { 'b.txt': 'seen' }) });
   await page.transfers.retryUpload(ownRow());
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
@@ -433,7 +433,7 @@ test('nothing that others have saved is replaced in a service that knows neither
   await page.disk.remove([deleted!]);
   await page.transfers.startAll('upload');
   await expect.poll(() => page.statuses()).toMatchObject({ 'same.txt': 'completed' });
-  await expect.poll(() => page.row('saved.txt')!.errorMessage).toMatch(/^要替换的文件在别处有更新/);
+  await expect.poll(() => page.row('saved.txt')!.errorMessage).toMatch(/在别处有更新|另一个同名文件/);
   expect(page.row('deleted.txt')!.errorMessage).toMatch(/^要替换的文件已被移动或删除/);
   expect(await contents()).toEqual({ 'same.txt': 'mine', 'saved.txt': 'theirs' });
 });
@@ -516,7 +516,7 @@ test.each([
 );
 
 test.each([
-  { when: 'comes', fault: { delayMs: 500 }, meanwhile: () => {}, row: '已被较新的上传取代' },
+  { when: 'comes', fault: { delayMs: 500 }, meanwhile: () => {}, row: '已被较新的上传取代，重试将替换它' },
   {
     when: 'came before a kill',
     row: '要替换的文件在别处有更新，重试将替换它',

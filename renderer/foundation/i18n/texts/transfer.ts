@@ -44,6 +44,9 @@ export const transferTexts = {
   '无法保留旧编辑副本，请重试打开文件': 'Could not keep the old edit copy. Try opening the file again.',
   '要替换的文件在别处有更新，重试将替换它':
     'The file to replace has been changed elsewhere. A retry replaces it.',
+  '这里现在是另一个同名文件，重试将替换它': 'Another file has this name now. A retry replaces it.',
+  '{{count}} 项要替换的文件已有变化，请在列表中逐项重试':
+    'The files to replace have changed for {{count}} items. Retry each of them in the list.',
   '要替换的文件已被移动或删除，重试将上传为新文件':
     'The file to replace was moved or deleted. Retrying uploads this one as a new file.',
   '本次修改不会同步到云端：文件已被移动、重命名或删除':
@@ -85,7 +88,7 @@ export const transferTexts = {
   '无法创建上传目录，请重试': 'Could not create the upload folder. Please retry.',
   上传已取消: 'Upload canceled',
   '文件在上传时有改动，请重试': 'The file was changed while it was uploaded. Please retry.',
-  已被较新的上传取代: 'A newer upload has taken its place',
+  '已被较新的上传取代，重试将替换它': 'A newer upload has taken its place. A retry replaces that.',
   '源文件已变更，请手动重试': 'The source file has changed. Please retry manually.',
   'SHA 计算已取消': 'SHA calculation canceled',
   上传凭证过期: 'The upload credential has expired',
