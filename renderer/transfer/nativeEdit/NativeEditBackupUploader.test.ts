@@ -3,10 +3,12 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { downloadFile } from '../../../cloud/client/downloadFile';
+import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
 import { uploadFile } from '../../../cloud/client/uploadFile';
 import type { Fault } from '../../../cloud/control/Faults';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import type { DiskItem } from '../../../common/diskItem';
 import type { EditTarget, FileBeside, NativeEditChange } from '../../../common/nativeOpen';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
@@ -294,8 +296,8 @@ async function saveSlowly(content: string): Promise<void> {
 
 async function allTexts(): Promise<Record<string, string>> {
   const texts: Record<string, string> = {};
-  for (const { key, name } of await page.items())
-    texts[name] = (await downloadFile(page.drive.user, target.pdirKey, key)).toString();
+  for (const { key, name, isDir } of await page.items())
+    if (!isDir) texts[name] = (await downloadFile(page.drive.user, target.pdirKey, key)).toString();
   return texts;
 }
 
@@ -463,6 +465,29 @@ test.each<{ when: string; happens(rename: () => Promise<unknown>): Promise<unkno
   file.open(1);
   await file.save('two');
   await expectInCloud('two');
+});
+
+test.each<{ what: string; go(item: DiskItem): Promise<unknown> }>([
+  {
+    what: 'moved',
+    go: async item => page.disk.move([item], target.pdirKey, await page.drive.fill('/elsewhere', 0)),
+  },
+  { what: 'deleted', go: item => page.disk.remove([item]) },
+  {
+    what: 'locked away',
+    async go({ key }) {
+      const { user } = page.drive;
+      await user.ask('/vip', { method: 'POST', body: 'offer=member' });
+      await (await new SafeBoxClient(user).setUp('open sesame')).moveIn([key]);
+    },
+  },
+])('nothing comes in the place of a file that is $what while its save travels', async ({ go }) => {
+  const [item] = await page.items();
+  await saveSlowly('one');
+  await go(item!);
+  await expect.poll(() => told).toHaveLength(2);
+  expect([statuses(), await allTexts()]).toEqual([['failed'], {}]);
+  expect(existsSync(page.rows()[0]!.localFilePath!)).toBe(true);
 });
 
 test.each([
