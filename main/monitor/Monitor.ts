@@ -1,3 +1,4 @@
+import { type Fields, isRecord } from '../../common/isRecord';
 import type { HostEventName } from '../../common/telemetry/hostEvents';
 import type { Reporter } from '../../common/telemetry/reporter';
 import type { TransferPerfReport } from '../../common/transferPerf';
@@ -111,10 +112,8 @@ export class Monitor {
 }
 
 /** The records of what should be a list of them. */
-const listOf = (value: unknown): Record<string, unknown>[] =>
-  Array.isArray(value)
-    ? value.slice(0, mostReports).filter(each => typeof each === 'object' && each !== null)
-    : [];
+const listOf = (value: unknown): Fields[] =>
+  Array.isArray(value) ? value.slice(0, mostReports).filter(isRecord) : [];
 
 const textOf = (error: unknown): string =>
   error instanceof Error ? error.stack || `${error.name}: ${error.message}` : String(error);
