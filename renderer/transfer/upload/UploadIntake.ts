@@ -6,6 +6,7 @@ import type {
   TransferScene,
 } from '../../../common/transferAttempts';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { sha1Hex } from '../../foundation/crypto/digests';
 import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
@@ -349,6 +350,8 @@ export class UploadIntake {
       ...inFolder,
       ...(errorMessage !== undefined && { scanFailed: true, isFolderLink }),
       fileSize,
+      // The next run takes the same paths after a kill, and makes other tasks for them.
+      turn: { id: `${batchId}-${sha1Hex(placeOf(path, relDir))}`, at: 0 },
       ...(!relDir && seen?.[fileName] && { replacing: seen[fileName] }),
     });
     const { inheritance } = intake;

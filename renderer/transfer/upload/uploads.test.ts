@@ -756,3 +756,18 @@ test('after a kill nobody is asked about a folder that the upload has made itsel
   await page.transfers.startAll('upload');
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
 });
+
+test('what has come before a kill is not sent a second time, though its folder has been moved since', async () => {
+  const photos = path.dirname(file('a.txt', 'a', 'photos'));
+  const place = { pdirKey: page.drive.user.main, ppdirKey: '', targetPath: 'Harbel' };
+  void page.transfers.addCheckedUpload({ ...place, filePaths: [photos] });
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+  // The lists were written last when the folder was taken.
+  page.restart();
+  const [made] = await page.items();
+  await page.disk.rename(made!, 'moved');
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(['completed']);
+  const folders = (await page.items()).map(async ({ key }) => (await page.disk.queryDirContent(key)).length);
+  expect((await Promise.all(folders)).sort()).toEqual([0, 1]);
+});
