@@ -284,7 +284,7 @@ test.each([
 });
 
 test('what an upload has made unheard is not listed again, wherever it lies now, nor open when it was locked away', async () => {
-  const { user, ask, files } = await makeUser();
+  const { user, ask, files, put } = await makeUser();
   const content = randomBytes(10);
   const asked = (upload_turn: number) => ask('a.txt', content, { upload_id: 'one', upload_turn });
   const server = new UploadClient(user, (await asked(1)).check_key!);
@@ -294,12 +294,16 @@ test('what an upload has made unheard is not listed again, wherever it lies now,
   const file = { file_id, filename: 'a.txt' };
   await user.call(drive.DiskFileRename, { pdir_key: user.main, ...file, filename: 'b.txt' });
   expect(await asked(2)).toMatchObject({ file_exist: true, file_id, filename: 'b.txt' });
-  expect(await files()).toHaveLength(1);
+  const theirs = randomBytes(10);
+  await put('b.txt', theirs, true);
+  // Its sender hasn't seen that version.
+  expect(await asked(3)).toMatchObject({ file_exist: true, file_id, file_version: 1 });
+  expect((await files()).map(({ file_sha }) => file_sha)).toEqual([shaOf(theirs)]);
 
   await user.ask('/vip', { method: 'POST', body: 'offer=member' });
   const box = await new SafeBoxClient(user).setUp('open sesame');
   await box.moveIn([file_id]);
-  await expect(asked(3)).rejects.toMatchObject({ code: gone });
+  await expect(asked(4)).rejects.toMatchObject({ code: gone });
   expect(await files()).toEqual([]);
 });
 

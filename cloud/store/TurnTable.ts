@@ -9,6 +9,9 @@ const keptFor = 60 * 24 * 60 * 60_000;
 export interface MadeFile extends DriveNode {
   /** Nobody has renamed it or saved in it since. */
   isAsMade: 0 | 1;
+  /** As the upload has brought it. */
+  broughtSha: string;
+  broughtVersion: number;
 }
 
 /** How far uploads have come that are asked for in several turns, and what each has made. */
@@ -31,12 +34,13 @@ export class TurnTable {
        ON CONFLICT DO UPDATE SET turn = @turn, asked = @now`,
     );
     this.made = db.prepare(
-      `SELECT nodes.*, nodes.name = upload_turns.name AND nodes.version = upload_turns.version AS isAsMade
+      `SELECT nodes.*, nodes.name = upload_turns.name AND nodes.version = upload_turns.version AS isAsMade,
+         upload_turns.sha AS broughtSha, upload_turns.version AS broughtVersion
        FROM upload_turns JOIN nodes ON key = file
        WHERE upload_turns.uid = @uid AND upload = @upload AND binned_with IS NULL`,
     );
     this.keep = db.prepare(
-      `UPDATE upload_turns SET file = @key, name = @name, version = @version WHERE uid = @uid AND upload = @upload`,
+      `UPDATE upload_turns SET file = @key, name = @name, version = @version, sha = @sha WHERE uid = @uid AND upload = @upload`,
     );
     this.release = db.prepare('UPDATE upload_turns SET file = NULL WHERE file = ?');
   }
@@ -54,8 +58,8 @@ export class TurnTable {
     return upload ? this.made.get({ uid, upload }) : undefined;
   }
 
-  noteMade(uid: number, { upload }: UploadedFile, { key, name, version }: DriveNode): void {
-    if (upload) this.keep.run({ uid, upload, key, name, version });
+  noteMade(uid: number, { upload }: UploadedFile, { key, name, version, sha }: DriveNode): void {
+    if (upload) this.keep.run({ uid, upload, key, name, version, sha });
   }
 
   /** Another upload has brought the same: from now on the file is nobody's own. */

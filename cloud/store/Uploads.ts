@@ -46,8 +46,8 @@ export class Uploads {
   /** Lists the file at once when the account has its content; else permits to upload it. */
   ask(uid: number, file: UploadedFile, source: string): DriveNode | GrantedFile {
     const { clock, blobs, grants, whole } = this.needs;
-    const { spot, moved } = this.spotFor(uid, file);
-    if (moved) return moved;
+    const { spot, come } = this.spotFor(uid, file);
+    if (come) return come;
     if (this.hasSeen(uid, file) || file.size === 0) {
       const sha = file.size ? file.sha : blobs.add('');
       return whole(() => this.place(uid, { ...file, sha, created: clock.now(), source }));
@@ -134,8 +134,8 @@ export class Uploads {
     asked: UploadedFile & { created: number; file_id?: string; source: string },
   ): DriveNode {
     const { drive, activity, grants, turns } = this.needs;
-    const { file, spot, moved } = this.spotFor(uid, asked);
-    if (moved) return moved;
+    const { file, spot, come } = this.spotFor(uid, asked);
+    if (come) return come;
     if (file.replaces && file.file_id && this.hasChangedPlaces(file.file_id, file.sha, spot.there))
       throw new Refusal(108388);
     const node = drive.place(uid, file, spot);
@@ -148,7 +148,7 @@ export class Uploads {
   }
 
   /**
-   * Where the file goes now, or where it lies already. Fails when it would replace what its sender has never seen, or lie open
+   * Where the file goes now, or where it lies if it has come already. Fails when it would replace what its sender has never seen, or lie open
    * though an earlier turn of it has been locked away.
    */
   private spotFor<File extends UploadedFile>(uid: number, asked: File) {
@@ -159,8 +159,9 @@ export class Uploads {
     const isInPlace = made?.isAsMade && made.parent === asked.parent;
     const file: File = isInPlace ? { ...asked, name: made.name, replaces: 1, base: null } : asked;
     const spot = drive.spotFor(uid, file);
-    if (!isInPlace && made?.sha === asked.sha && rights.find('read', uid, made.key))
-      return { file, spot, moved: made };
+    // Whatever others have done with it since, its sender continues the version that was brought.
+    if (!isInPlace && made?.broughtSha === asked.sha && rights.find('read', uid, made.key))
+      return { file, spot, come: { ...made, version: made.broughtVersion } };
     const { replaces, base = null, base_version, sha } = file;
     const { there } = spot;
     if (replaces && base !== null && there?.sha !== sha) {

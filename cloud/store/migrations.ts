@@ -460,6 +460,7 @@ export const migrations = [
     file TEXT,
     name TEXT,
     version INTEGER,
+    sha TEXT,
     PRIMARY KEY (uid, upload)
   ) WITHOUT ROWID;
   CREATE INDEX upload_turns_by_file ON upload_turns (file) WHERE file IS NOT NULL;

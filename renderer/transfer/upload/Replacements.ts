@@ -116,11 +116,12 @@ export class Replacements implements RowFollower {
     const { contexts } = this.needs;
     const context = contexts.get(row.id);
     if (!context || !isNewChoice(row)) return;
+    // It is another upload: the service may have got the first one unheard, before others have saved.
     const { found, turn, ...others } = context;
     const input = { ...context.input, chosenAt: Date.now() };
     // Its row has said that it becomes a new file, whatever others have put there since.
-    if (hasLostReplaced(row)) contexts.keep(row.id, { ...others, input: { ...input, fileExistOption: 2 } });
-    else contexts.keep(row.id, { ...others, turn, replacing: found, input });
+    if (hasLostReplaced(row)) input.fileExistOption = 2;
+    contexts.keep(row.id, { ...others, replacing: found, input });
   }
 
   private nextQuestion(taskId: string): UploadQuestion {
