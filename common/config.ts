@@ -1,6 +1,6 @@
 /**
- * Every address, host name and client id of the client, in one place. The defaults are those of the local cloud on
- * this machine; a real service's values replace them one by one.
+ * Every address, host name and client id of the client, in one place, and limits that trials shorten. The defaults are
+ * those of the local cloud on this machine; a real service's values replace them one by one.
  */
 export interface Config {
   /** Its hosts get the account's cookies. */
@@ -70,11 +70,25 @@ export interface Config {
   releaseFolders: { mac: string; other: string };
   /** The video player's program; empty for the client's own. */
   playerProgram: string;
+  /** When documents that other programs have open are looked at. */
+  editWatch: WatchTimes;
   /** The state of the source that runs: a full commit id, or empty. */
   commit: string;
 }
 
 export type PageCollectorKind = 'pro' | 'test' | 'oa' | 'rum_cloud' | 'rum_pro_sgp';
+
+/** In milliseconds. */
+export interface WatchTimes {
+  /** How often the folder is looked at. */
+  pollMs: number;
+  /** A file that stayed the same for so long is whole. */
+  settleMs: number;
+  /** How often the editor is looked for. */
+  processCheckMs: number;
+  /** How often a file is looked at that isn't watched. */
+  lookMs: number;
+}
 
 /** Addresses of servers are origins, without a slash at their end. */
 export interface NetDiagConfig {
@@ -167,6 +181,7 @@ export function makeConfig(cloudPort: number, { netdiag, ...replaced }: ConfigCh
       other: `http://download.harbel.localhost:${cloudPort}/client/win`,
     },
     playerProgram: '',
+    editWatch: { pollMs: 3000, settleMs: 2000, processCheckMs: 10_000, lookMs: 60_000 },
     commit: '',
     ...replaced,
   };

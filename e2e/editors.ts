@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { appendFileSync, existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
+import type { WatchTimes } from '../common/config';
 import { until } from './client';
 import { isInstalled, type Machine } from './machine';
 
@@ -10,8 +11,10 @@ const uno = '/usr/lib/python3/dist-packages/uno.py';
 export const hasMousepad = ['mousepad', 'gio', 'xdotool'].every(isInstalled);
 export const hasWriter = ['lowriter', 'gio'].every(isInstalled) && existsSync(uno);
 
-/** As a person chooses them in the desktop's settings. */
+/** As a person chooses them in the desktop's settings. What they save is found soon. */
 export function chooseEditors({ env }: Machine): void {
+  const editWatch: WatchTimes = { pollMs: 500, settleMs: 300, processCheckMs: 10_000, lookMs: 60_000 };
+  env.VD_CONFIG = JSON.stringify({ editWatch });
   const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
   const editors = { 'text/plain': 'org.xfce.mousepad.desktop', [word]: 'libreoffice-writer.desktop' };
   const applications = path.join(env.XDG_DATA_HOME!, 'applications');

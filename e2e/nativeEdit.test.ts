@@ -41,10 +41,14 @@ test.skipIf(!hasMousepad)('each save in Mousepad is in the cloud, and nothing el
   await desk.arrives(file, 'two');
 
   const sent = await desk.uploads();
-  await desk.mousepad.write(name, 'two');
   await desk.open(name);
-  await wait(8000);
-  expect(await desk.uploads()).toBe(sent);
+  const { program } = desk.client;
+  const heard = program.output.length;
+  await desk.mousepad.write(name, 'two');
+  await program.prints(/file changed/, heard);
+  await desk.mousepad.write(name, 'three');
+  await desk.arrives(file, 'three');
+  expect(await desk.uploads()).toBe(sent + 1);
   expect(desk.mousepad.windows(name).length).toBe(1);
 });
 
@@ -86,20 +90,22 @@ test.skipIf(!hasMousepad).each<{ moment: string; comes(known: string[]): Promise
 
 test.skipIf(!hasMousepad)('of many quick saves the last is in the cloud', async () => {
   const file = await desk.files.find(name);
+  const known = snapshots();
   await desk.open(name);
   await desk.mousepad.write(name, '1');
   await desk.mousepad.write(name, '2');
   await desk.arrives(file, '2');
 
-  await desk.faults({ match: { path: '/upload/' }, delayMs: 4000, times: 1 });
+  await desk.faults({ match: { path: '/upload/' }, delayMs: 2000, times: 1 });
   const seen = new Set<string>();
   for (const text of ['3', '4', '5', '6', '7']) {
     await desk.mousepad.write(name, text);
-    await wait(3000);
+    await wait(1000);
     seen.add(await desk.textOf(file));
   }
   await desk.arrives(file, '7');
-  await wait(10_000);
+  // Then nothing is on its way any more.
+  await until(() => !newSnapshots(known).length);
   seen.add(await desk.textOf(file));
   expect([...seen]).toEqual([...seen].toSorted());
 });
@@ -128,7 +134,8 @@ test.skipIf(!hasMousepad)('what is saved while another account is signed in wait
   await desk.page.getByText('暂无文件').waitFor();
   await desk.files.cloud.control('POST', 'reset');
   await desk.mousepad.write(name, 'saved meanwhile');
-  await wait(8000);
+  // Nobody looks at the file, so there is nothing to wait for.
+  await wait(2000);
   expect(await desk.uploads()).toBe(0);
   await desk.showUploads();
   await desk.page.getByText('暂无任务').waitFor();
@@ -143,7 +150,7 @@ test.skipIf(!hasMousepad)('an open document is renamed and moved, and its saves 
   await desk.open(name);
   await desk.mousepad.write(name, 'here');
   await desk.arrives(file, 'here');
-  await desk.faults({ match: { path: '/upload/' }, delayMs: 8000, times: 1 });
+  await desk.faults({ match: { path: '/upload/' }, bytesPerSecond: 1 });
   await desk.mousepad.write(name, 'waits');
   await until(() => desk.page.getByText(`正在上传 ${name}`).count());
 
@@ -153,6 +160,7 @@ test.skipIf(!hasMousepad)('an open document is renamed and moved, and its saves 
   await keyboard.type('新名字');
   await keyboard.press('Enter');
   await rowOf(desk.page, '新名字.txt').waitFor();
+  await desk.faults();
   await desk.arrives(file, 'waits');
 
   await desk.page.getByRole('toolbar').getByRole('button', { name: '更多' }).click();

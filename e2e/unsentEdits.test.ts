@@ -2,7 +2,9 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { channels } from '../bridge/channels';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
+import { invoke } from './bridge';
 import { demoAccount, until } from './client';
 import { EditingDesk } from './EditingDesk';
 import { hasMousepad, noteOpened } from './editors';
@@ -28,6 +30,9 @@ function isKept(text: string): boolean {
   );
 }
 
+/** Of all that was saved up to now. */
+const pageHasHeard = () => invoke(desk.page, channels.nativeOpen.settleSaves);
+
 const showCopy = () => desk.button('定位本地副本').click();
 const showListedCopy = () => desk.button('本地编辑副本').click().then(showCopy);
 
@@ -51,6 +56,7 @@ test.skipIf(!hasMousepad)('a refused edit goes up by its row, the next save, sta
   await desk.mousepad.write(name, 'one');
   await failed(name).waitFor();
   await expect.poll(() => desk.uploads()).toBe(2);
+  // A third try would follow in four seconds, and leave no row to click.
   await wait(4000);
   expect([await desk.uploads(), await desk.textOf(file)]).toEqual([2, '']);
   expect(await failed(name).count()).toBeLessThan(2);
@@ -101,14 +107,12 @@ test.skipIf(!hasMousepad).each([
   await expect.poll(() => desk.uploads()).toBe(1);
   await desk.mousepad.write(name, newest);
   await until(() => isKept(newest));
-  await wait(2000);
+  await pageHasHeard();
   await desk.showUploads();
   await desk.button(end).first().click();
   await desk.faults();
-  await wait(4000);
-  expect(await desk.textOf(file)).toBe(before);
-
   expect(await desk.client.quit()).toBe(0);
+  expect(await desk.textOf(file)).toBe(before);
   desk.mousepad.close(name);
   await desk.startAgain();
   await desk.showUploads();
@@ -135,9 +139,9 @@ test.skipIf(!hasMousepad)(
     await desk.mousepad.write(name, 'one');
     await desk.page.getByText('云端文件已变化，请在「传输 → 上传」中定位本地编辑副本').waitFor();
     for (const text of ['two', 'three']) await desk.mousepad.write(name, text);
-    await wait(6000);
-    expect(await desk.textOf(file)).toBe(before);
+    await pageHasHeard();
     await desk.showUploads();
     for (const reveal of [showCopy, showListedCopy]) expect(await textShownBy(reveal)).toBe('three');
+    expect(await desk.textOf(file)).toBe(before);
   },
 );

@@ -1,4 +1,5 @@
 import { channels } from '../../bridge/channels';
+import type { Config } from '../../common/config';
 import type { Language } from '../../common/settings';
 import type { Shell, ShellPage } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
@@ -12,6 +13,7 @@ import { OpenHelper } from './programs/OpenHelper';
 import { ProcessDetector } from './programs/ProcessDetector';
 
 export interface NativeEditNeeds {
+  config: Pick<Config, 'editWatch'>;
   storage: EditStorage;
   shell: Shell;
   registry: BridgeRegistry;
@@ -52,7 +54,7 @@ export class NativeEditContext {
   }
 
   ensureNativeOpenManager(): NativeOpenManager {
-    const { storage, shell, registry, engines, membership, language } = this.needs;
+    const { config, storage, shell, registry, engines, membership, language } = this.needs;
     const { desktop, dialogs } = shell;
     this.service ??= new NativeOpenManager({
       storage,
@@ -60,7 +62,7 @@ export class NativeEditContext {
       engines,
       membership,
       openHelper: new OpenHelper({ desktop, dialogs, language }),
-      fileWatcher: new FileWatcher(new ProcessDetector()),
+      fileWatcher: new FileWatcher(new ProcessDetector(), config.editWatch),
       onStatus: status => {
         const page = this.pageFor(status.fileId);
         if (page) registry.push(page, channels.nativeOpen.status, status);

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { channels } from '../../bridge/channels';
+import { makeConfig } from '../../common/config';
 import type { NativeOpenTarget } from '../../common/nativeOpen';
 import { HashThreads } from '../../engine';
 import type { Shell, ShellPage } from '../../shell/types';
@@ -44,6 +45,7 @@ beforeEach(() => {
   const shell = { app: { pages: () => pages } } as unknown as Shell;
   const recovery = { isBusinessOwner: () => true } as unknown as TransferRecoveryCoordinator;
   const nativeEdit = new NativeEdit({
+    config: makeConfig(0),
     storage,
     shell,
     registry,

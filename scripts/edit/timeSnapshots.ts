@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { setTimeout as wait } from 'node:timers/promises';
+import { makeConfig } from '../../common/config';
 import { HashThreads } from '../../engine';
 import { EditStorage } from '../../main/nativeOpen/EditStorage';
 import { FileWatcher } from '../../main/nativeOpen/programs/FileWatcher';
@@ -59,7 +60,7 @@ export async function timeSnapshots(): Promise<void> {
       longest,
     });
 
-    const watcher = new FileWatcher(new ProcessDetector());
+    const watcher = new FileWatcher(new ProcessDetector(), makeConfig(0).editWatch);
     const files = Array.from({ length: watches }, (_, index) => {
       const { localPath } = makeCopy('text');
       return {

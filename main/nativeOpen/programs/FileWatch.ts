@@ -1,21 +1,11 @@
 import { statSync } from 'node:fs';
 import type { FSWatcher } from 'chokidar';
+import type { WatchTimes } from '../../../common/config';
 import { createMainLogger } from '../../log/logger';
 import { editPathKey } from '../records/editPaths';
 import { type FileVersion, fileVersionOf, probeFileStat, sameFileVersion } from '../records/fileVersion';
 
 const log = createMainLogger('native-open:file-watcher');
-
-export interface WatchTimes {
-  /** How often the folder is looked at. */
-  pollMs: number;
-  /** A file that stayed the same for so long is whole. */
-  settleMs: number;
-  /** How often the editor is looked for. */
-  processCheckMs: number;
-  /** How often a file is looked at that isn't watched. */
-  lookMs: number;
-}
 
 export interface WatchedFile {
   fileId: string;

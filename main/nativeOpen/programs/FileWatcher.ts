@@ -1,11 +1,10 @@
+import type { WatchTimes } from '../../../common/config';
 import { createMainLogger } from '../../log/logger';
-import { FileWatch, type WatchedFile, type WatchTimes } from './FileWatch';
+import { FileWatch, type WatchedFile } from './FileWatch';
 import { systemApp } from './OpenHelper';
 import type { ProcessDetector } from './ProcessDetector';
 
 const log = createMainLogger('native-open:file-watcher');
-
-const usualTimes: WatchTimes = { pollMs: 3000, settleMs: 2000, processCheckMs: 10_000, lookMs: 60_000 };
 
 /** So many checks may miss an editor that is only starting. */
 const startupGrace = 6;
@@ -33,7 +32,7 @@ export class FileWatcher {
 
   constructor(
     private readonly processDetector: ProcessDetector,
-    private readonly times = usualTimes,
+    private readonly times: WatchTimes,
   ) {}
 
   /** The one used last comes last. */
