@@ -1,11 +1,12 @@
 import type { DiskItem } from '../../../common/diskItem';
+import type { HostFailureCode } from '../../../common/hostFailure';
 import { isTerminalTransferStatus, type TransferTaskSnapshot } from '../../../common/transferTask';
 import { replacedIsGone, replacedIsOther } from '../../../common/wire/harbelOrdiskClient';
 import { isGone } from '../../drive/api/isGone';
-import { translate } from '../../foundation/i18n/i18n';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { Gathered } from '../Gathered';
-import { TransferError, UploadError } from '../model/errors';
+import { UploadError } from '../model/errors';
+import { failedBy, failedUpload } from '../model/failures';
 import type { InstantUploadResult, SeenFile, UploadContext, UploadQuestion } from '../model/records';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
@@ -32,7 +33,6 @@ interface Needs extends DriveContent {
 
 const outdated = 'upload_outdated';
 const replacedGone = 'upload_replaced_gone';
-const textOfOutdated = () => translate('已被较新的上传取代，重试将替换它');
 
 /** Something newer lies in its place. */
 export const isOutdated = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === outdated;
@@ -47,8 +47,7 @@ export const isNewChoice = (row: TransferTaskSnapshot): boolean => isOutdated(ro
 export const replaces = ({ input }: UploadContext): boolean =>
   input.fileExistOption === 1 && !input.nativeEditFileId;
 
-const failed = (message: string, errorReason: string) =>
-  new TransferError({ code: 'transfer/upload_failed', message, errorReason });
+const failed = (why: HostFailureCode, errorReason: string) => failedUpload(failedBy(why), { errorReason });
 
 const nothing: SeenFile = { key: '', version: 0, modifyTime: 0 };
 export const seenOf = ({ key, version, modifyTime }: SeenFile): SeenFile => ({ key, version, modifyTime });
@@ -194,15 +193,10 @@ export class Replacements implements RowFollower {
     const isOlder = own && (own.input.chosenAt ?? 0) <= (context.input.chosenAt ?? 0);
     contexts.keep(taskId, isOlder ? { ...context, replacing: found } : { ...context, found });
     if (isOlder) return;
-    if (!there) throw failed(translate('要替换的文件已被移动或删除，重试将上传为新文件'), replacedGone);
-    if (own) throw failed(textOfOutdated(), outdated);
+    if (!there) throw failed('upload/replaces-nothing', replacedGone);
+    if (own) throw failed('upload/outdated', outdated);
     const { key } = context.replacing ?? nothing;
-    throw failed(
-      key && key !== there.key
-        ? translate('这里现在是另一个同名文件，重试将替换它')
-        : translate('要替换的文件在别处有更新，重试将替换它'),
-      outdated,
-    );
+    throw failed(key && key !== there.key ? 'upload/replaces-other' : 'upload/replaces-newer', outdated);
   }
 
   /** That of this list which has brought the file as it is. */
@@ -217,7 +211,7 @@ export class Replacements implements RowFollower {
 
   private assertLatest(taskId: string): void {
     const row = this.needs.core.rowOf(taskId, 'upload');
-    if (row && isOutdated(row)) throw failed(textOfOutdated(), outdated);
+    if (row && isOutdated(row)) throw failed('upload/outdated', outdated);
   }
 
   /** These have come: what was chosen before them for the same places would take them away. */
@@ -252,7 +246,7 @@ export class Replacements implements RowFollower {
       core.release(id);
       void platform.upload.pause(id).catch(() => {}); // the service has withdrawn its grant
     }
-    const about = { status: 'failed', errorMessage: textOfOutdated(), errorReason: outdated } as const;
+    const about = { status: 'failed', ...failedBy('upload/outdated'), errorReason: outdated } as const;
     core.dispatch(transferActions.tasksUpserted(ended.map(row => ({ ...row, ...about }))));
   }
 

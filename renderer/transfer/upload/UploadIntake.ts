@@ -1,5 +1,6 @@
 import { channels } from '../../../bridge/channels';
 import type { FolderExpansion } from '../../../common/folderExpansion';
+import type { HostFailureCode } from '../../../common/hostFailure';
 import type {
   RetryInheritance,
   TransferIntentFailure,
@@ -7,11 +8,11 @@ import type {
 } from '../../../common/transferAttempts';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { sha1Hex } from '../../foundation/crypto/digests';
-import { translate, translateRuntimeText } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
-import { errorMessageOf, TransferError, transferErrorCodeOf } from '../model/errors';
+import { TransferError, transferErrorCodeOf } from '../model/errors';
+import { failedBy, failedWith, inError, type Words } from '../model/failures';
 import type { UploadFailedEvent, UploadIntent, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
 import type { Parallelism } from '../service/Parallelism';
@@ -59,7 +60,7 @@ interface Item {
   path: string;
   relDir: string;
   size?: number;
-  errorMessage?: string;
+  why?: Words;
   isFolderLink?: boolean;
 }
 
@@ -120,7 +121,7 @@ export class UploadIntake {
     const intent = { ...wanted, chosenAt: wanted.chosenAt ?? Date.now() };
     const scene = inheritance?.scene ?? classifyUploadScene(intent, baseRelDir !== '');
     if (intent.wasSafeBox && !intent.safeToken)
-      throw this.refuse(translate('保险箱任务需重新验证密码'), { scene: 'safebox', stage: 'safebox_token' });
+      throw this.refuse('upload/box-locked', { scene: 'safebox', stage: 'safebox_token' });
 
     const paths = intent.filePaths?.length ? intent.filePaths : await this.pick(intent, scene);
     if (!paths.length || core.isDisposed) return [];
@@ -152,10 +153,8 @@ export class UploadIntake {
       else {
         if (!inheritance?.batchId) tracker.abandonEmptyBatch(intake.trackedBatchId);
         if (!intake.isCanceled()) {
-          const message = intent.imageOnly
-            ? translate('文件夹中未包含图片文件')
-            : translate('上传的文件夹为空');
-          throw this.refuse(message, { scene, stage: 'empty_folder' }, 'transfer/empty_folder');
+          const why = intent.imageOnly ? 'upload/no-pictures' : 'upload/empty-folder';
+          throw this.refuse(why, { scene, stage: 'empty_folder' }, 'transfer/empty_folder');
         }
       }
     } finally {
@@ -238,7 +237,7 @@ export class UploadIntake {
         scene,
         stage: 'pick_files',
         errorCode: transferErrorCodeOf(error),
-        errorMessage: errorMessageOf(error),
+        ...failedWith(error, 'upload/failed'),
       });
       throw error;
     }
@@ -284,7 +283,7 @@ export class UploadIntake {
             files: [],
             dirs: [],
             isDirectory: false,
-            errorMessage: errorMessageOf(failure),
+            ...failedWith(failure, 'upload/failed'),
           })),
         ),
       );
@@ -300,21 +299,13 @@ export class UploadIntake {
     for (const item of items) {
       const { snapshot, input } = this.createTask(intake, item, isPaused);
       snapshots.push(snapshot);
-      if (item.errorMessage === undefined) inputs.push(input);
+      if (!item.why) inputs.push(input);
       else {
         const { taskId, pdirKey, ppdirKey, fileName } = input;
-        const { errorMessage } = item;
-        failures.push({
-          taskId,
-          pdirKey,
-          ppdirKey,
-          fileName,
-          fileSize: 0,
-          stage: 'dir_create',
-          errorMessage,
-        });
+        const about = { fileName, fileSize: 0, stage: 'dir_create', ...item.why };
+        failures.push({ taskId, pdirKey, ppdirKey, ...about });
       }
-      if (isPaused && item.errorMessage === undefined) tracker.pause(snapshot.id);
+      if (isPaused && !item.why) tracker.pause(snapshot.id);
     }
     intake.created.push(...snapshots);
     core.dispatch(transferActions.tasksUpserted(snapshots));
@@ -328,16 +319,15 @@ export class UploadIntake {
 
   private createTask(
     intake: Intake,
-    { path, relDir, size, errorMessage, isFolderLink }: Item,
+    { path, relDir, size, why, isFolderLink }: Item,
     isPaused: boolean,
   ): { snapshot: TransferTaskSnapshot; input: UploadTaskInput } {
     const { core, contexts, tracker } = this.needs;
     const { batchId, trackedBatchId, created, expected } = intake;
     const { seen, ...intent } = intake.intent;
-    const state =
-      errorMessage === undefined
-        ? ({ status: isPaused ? 'paused' : 'queued', totalBytes: size ?? 0 } as const)
-        : ({ status: 'failed', errorMessage: translateRuntimeText(errorMessage) } as const);
+    const state = why
+      ? ({ status: 'failed', ...why } as const)
+      : ({ status: isPaused ? 'paused' : 'queued', totalBytes: size ?? 0 } as const);
     const snapshot = this.rowOf(intent, path, state);
     const { id: taskId, name: displayName, createdAt } = snapshot;
     const fileName = uploadFileNameOf(intent, path, core.usesWindowsPaths());
@@ -348,7 +338,7 @@ export class UploadIntake {
       filePath: path,
       relDir,
       ...inFolder,
-      ...(errorMessage !== undefined && { scanFailed: true, isFolderLink }),
+      ...(why && { scanFailed: true, isFolderLink }),
       fileSize,
       // The next run takes the same paths after a kill, and makes other tasks for them.
       turn: { id: `${batchId}-${sha1Hex(placeOf(path, relDir))}`, at: 0 },
@@ -396,12 +386,13 @@ export class UploadIntake {
   }
 
   private refuse(
-    message: string,
-    failure: Omit<TransferIntentFailure, 'direction'>,
+    reason: HostFailureCode,
+    about: Omit<TransferIntentFailure, 'direction'>,
     code = 'transfer/upload_failed',
   ): TransferError {
-    this.tellRefusal({ ...failure, errorMessage: message });
-    return new TransferError({ code, message });
+    const why = failedBy(reason);
+    this.tellRefusal({ ...about, ...why });
+    return new TransferError({ code, ...inError(why) });
   }
 
   private tellRefusal(failure: Omit<TransferIntentFailure, 'direction'>): void {
@@ -417,8 +408,9 @@ function itemsOf(
   baseRelDir: string,
   imageOnly: boolean,
 ): { items: Item[]; emptyDirs: string[] } {
-  if (expansion?.errorMessage !== undefined)
-    return { items: [{ path, relDir: baseRelDir, errorMessage: expansion.errorMessage }], emptyDirs: [] };
+  const { errorMessage, failure } = expansion ?? {};
+  if (errorMessage !== undefined)
+    return { items: [{ path, relDir: baseRelDir, why: { errorMessage, failure } }], emptyDirs: [] };
   if (!expansion?.isDirectory) {
     const isWanted = !imageOnly || isPicture(path);
     return {
@@ -436,10 +428,11 @@ function itemsOf(
           relDir: at(relativePath),
           size,
         })),
-      ...(expansion.entryErrors ?? []).map(({ absolutePath, relativePath, ...failure }) => ({
+      ...(expansion.entryErrors ?? []).map(({ absolutePath, relativePath, isFolderLink, ...why }) => ({
         path: absolutePath,
         relDir: at(relativePath),
-        ...failure,
+        isFolderLink,
+        why,
       })),
     ],
     emptyDirs: imageOnly ? [] : leafEmptyDirs(expansion).map(dir => joinRelative(baseRelDir, dir)),

@@ -1,7 +1,6 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
-import { errorMessageOf } from '../model/errors';
+import { failedBy, failedWith } from '../model/failures';
 import type { UploadContext } from '../model/records';
 import type { BatchNotices } from '../service/BatchNotices';
 import type { TransferCore } from '../service/TransferCore';
@@ -84,8 +83,7 @@ export class UploadRetries {
     replacements.chooseAgain(row);
     const context = edits.getUploadRetryContext(taskId);
     if (!context) {
-      const errorMessage = translate('任务已失效，请删除后重新上传');
-      core.dispatch(transferActions.taskUpserted({ ...row, status: 'failed', errorMessage }));
+      core.dispatch(transferActions.taskUpserted({ ...row, ...failedBy('upload/void'), status: 'failed' }));
       return [];
     }
     if (!canRecoverUpload(core, context.input, row)) return [];
@@ -140,7 +138,7 @@ export class UploadRetries {
       contexts.forget(row.id);
       return show({ status: 'completed', completedAt: Date.now() });
     } catch (error) {
-      return show({ status: 'failed', errorMessage: errorMessageOf(error) || translate('创建文件夹失败') });
+      return show({ status: 'failed', ...failedWith(error, 'cloud-folder/not-made') });
     }
   }
 }
