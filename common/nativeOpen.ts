@@ -1,3 +1,5 @@
+import type { FailureReason } from './hostFailure';
+
 /** The cloud file that an edited copy goes back to. */
 export interface EditTarget {
   fileId: string;
@@ -39,8 +41,10 @@ export interface NativeOpenStatus {
   /** 0 to 100, while downloading. */
   progress?: number;
   fileName?: string;
-  /** A text for people. */
+  /** In Chinese, or the system's own words. */
   error?: string;
+  /** For people; nothing where only the system has words. */
+  failure?: FailureReason;
   errorCode?: number;
 }
 

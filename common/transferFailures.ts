@@ -1,6 +1,7 @@
 /** Why transfers fail. The words may change at any time. The codes stay: lists of tasks are stored with them. */
 export const transferFailureTexts = {
   'failure/with-code': '{{message}}（错误码 {{code}}）',
+  'failure/with-reason': '{{what}}: {{reason}}',
 
   // Downloads, as the host runs them
   'download/failed': '下载失败',
@@ -104,6 +105,13 @@ export const transferFailureTexts = {
   'upload/check-failed': '秒传检查失败',
   'upload/grant-expired': '上传凭证过期',
   'source/changed': '源文件已变更，请手动重试',
+  'open/failed': '打开文件失败',
+  'open/no-folder': '创建临时目录失败',
+  'open/not-fetched': '下载任务创建失败',
+  'open/old-copy': '无法保留旧编辑副本，请重试打开文件',
+  'edit/not-kept': '文件备份失败，修改暂未上传。再次保存或重新登录Harbel后会自动补传',
+  'edit/outdated': '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本',
+  'edit/other-name': '以其他名称保存的文件不会上传，请在「传输 → 上传」中定位本地编辑副本',
   'edit/later': '暂时无法上传，稍后会自动重试',
   'edit/target-changed': '本次修改不会同步到云端：文件已被移动、重命名或删除',
   'cloud-folder/not-made': '创建文件夹失败',

@@ -3,6 +3,7 @@ import type { NativeEditChange, NativeOpenStatus } from '../../common/nativeOpen
 import { TransferErrorCode } from '../../common/transferErrorCode';
 import { createMainLogger } from '../log/logger';
 import type { AccountEdits, EditStorage } from './EditStorage';
+import { toldBy } from './OpenFailure';
 import type { FileWatcher } from './programs/FileWatcher';
 import { systemApp } from './programs/OpenHelper';
 import { SavedEdits } from './SavedEdits';
@@ -80,8 +81,7 @@ export class FollowedCopies {
       const tellOfSave = async () => {
         if (!(await edits.sessions.changedRetiredPath(uuid))) return;
         fileWatcher.removeWatch(watched.parentDir);
-        const error = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
-        onStatus({ fileId, status: 'error', error });
+        onStatus({ fileId, status: 'error', ...toldBy('edit/outdated') });
       };
       return {
         ...watched,
@@ -119,8 +119,7 @@ export class FollowedCopies {
       initialStat: edits.sessions.read(uuid)?.version ?? null,
       onFileBeside(file: string) {
         if (!edits.copies.beside.resolve(uuid, path.basename(file))) return;
-        const error = '以其他名称保存的文件不会上传，请在「传输 → 上传」中定位本地编辑副本';
-        onStatus({ fileId, status: 'error', error });
+        onStatus({ fileId, status: 'error', ...toldBy('edit/other-name') });
       },
     };
   }
@@ -132,7 +131,7 @@ export class FollowedCopies {
     this.needs.onStatus({
       fileId,
       status: 'error',
-      error: '本次修改不会同步到云端：文件已被移动、重命名或删除',
+      ...toldBy('edit/target-changed'),
       errorCode: TransferErrorCode.SOURCE_MISSING,
     });
   }

@@ -15,7 +15,7 @@ import type { TransferMembership } from '../transfer/TransferMembership';
 import type { AccountEdits, EditStorage } from './EditStorage';
 import { FollowedCopies } from './FollowedCopies';
 import { failedOpening } from './failedOpening';
-import { OpenFailure } from './OpenFailure';
+import { OpenFailure, toldBy } from './OpenFailure';
 import type { FileWatcher } from './programs/FileWatcher';
 import { NoProgram, type OpenHelper, systemApp } from './programs/OpenHelper';
 import { byLastUse } from './records/byLastUse';
@@ -290,8 +290,7 @@ export class NativeOpenManager {
   private retireWorkCopy(copy: WorkCopy): void {
     const isRetired = this.needs.edits.backups.retireTarget(copy, copy.uuid);
     const wasFollowed = this.followed.unfollow(copy.fileId);
-    if (!isRetired)
-      throw new OpenFailure('无法保留旧编辑副本，请重试打开文件', TransferErrorCode.LOCAL_IO_DENIED);
+    if (!isRetired) throw new OpenFailure(toldBy('open/old-copy'), TransferErrorCode.LOCAL_IO_DENIED);
     if (wasFollowed) this.followed.followOutdated([copy]);
     this.workCopies.delete(copy.fileId);
   }

@@ -1,14 +1,24 @@
+import { type FailureReason, type HostFailureCode, hostTextOf } from '../../common/hostFailure';
+import type { NativeOpenStatus } from '../../common/nativeOpen';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../common/transferErrorCode';
 
-/** Why a document can't be opened, or its edits can't be sent; the message is for the person. */
+type Told = Pick<NativeOpenStatus, 'error' | 'failure'>;
+
+/** What a page is told of a failure. */
+export function toldBy(code: HostFailureCode, values?: FailureReason['values']): Told {
+  const failure = { code, values };
+  return { error: hostTextOf(failure), failure };
+}
+
+/** Why a document can't be opened, or its edits can't be sent. */
 export class OpenFailure extends Error {
   override name = 'OpenFailure';
 
   constructor(
-    message: string,
+    readonly told: Told,
     readonly errorCode: number,
   ) {
-    super(message);
+    super(told.error);
   }
 }
 

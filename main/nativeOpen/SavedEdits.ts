@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { NativeEditChange, NativeOpenStatus } from '../../common/nativeOpen';
 import { createMainLogger } from '../log/logger';
 import type { AccountEdits, EditStorage } from './EditStorage';
-import { diskErrorCode } from './OpenFailure';
+import { diskErrorCode, toldBy } from './OpenFailure';
 import { fileVersionOf, probeFileStat } from './records/fileVersion';
 import type { OpenCopy } from './WorkCopy';
 
@@ -92,7 +92,7 @@ export class SavedEdits {
         onStatus({
           fileId,
           status: 'error',
-          error: '文件备份失败，修改暂未上传。再次保存或重新登录Harbel后会自动补传',
+          ...toldBy('edit/not-kept'),
           errorCode: diskErrorCode(error, 'upload'),
         });
       }

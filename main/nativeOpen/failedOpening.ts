@@ -1,6 +1,6 @@
 import type { NativeOpenStatus } from '../../common/nativeOpen';
 import { TransferErrorCode } from '../../common/transferErrorCode';
-import { diskErrorCode, OpenFailure } from './OpenFailure';
+import { diskErrorCode, OpenFailure, toldBy } from './OpenFailure';
 import { NoProgram, OpenDeclined } from './programs/OpenHelper';
 
 /** What the page is told. Nothing needs to be said when the person has declined, or when the page finds another way. */
@@ -10,10 +10,10 @@ export function failedOpening(error: unknown): Omit<NativeOpenStatus, 'fileId'> 
   if (error instanceof NoProgram) {
     return { status: 'cancelled', errorCode: TransferErrorCode.TARGET_UNAVAILABLE };
   }
-  if (error instanceof OpenFailure)
-    return { status: 'error', error: error.message, errorCode: error.errorCode };
+  if (error instanceof OpenFailure) return { status: 'error', ...error.told, errorCode: error.errorCode };
   const errorCode = diskErrorCode(error, 'download');
   const isFull = errorCode === TransferErrorCode.LOCAL_DISK_FULL;
-  const reason = isFull ? '磁盘空间不足，请清理空间后重试' : (error as Error).message;
-  return { status: 'error', error: `打开文件失败: ${reason}`, errorCode };
+  const reason = isFull ? { code: 'disk/full' as const } : (error as Error).message;
+  const told = toldBy('failure/with-reason', { what: { code: 'open/failed' }, reason });
+  return { status: 'error', ...told, errorCode };
 }

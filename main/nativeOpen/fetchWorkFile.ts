@@ -1,5 +1,4 @@
 import path from 'node:path';
-import { hostFailureTexts } from '../../common/hostFailure';
 import type { NativeOpenStatus, NativeOpenTarget } from '../../common/nativeOpen';
 import { createMainLogger } from '../log/logger';
 import { completeDownloadInfo } from '../transfer/download/completeDownloadInfo';
@@ -7,8 +6,9 @@ import type { DownloadService } from '../transfer/download/DownloadService';
 import { toDownloadInfo } from '../transfer/download/downloadInputs';
 import { startFailure } from '../transfer/download/startFailure';
 import { mapEngineErrorCode } from '../transfer/failures';
+import type { TransferEngineEvent } from '../transfer/TransferEngineEvent';
 import type { TransferMembership } from '../transfer/TransferMembership';
-import { OpenFailure } from './OpenFailure';
+import { OpenFailure, toldBy } from './OpenFailure';
 
 const log = createMainLogger('native-open');
 
@@ -44,7 +44,7 @@ export async function fetchWorkFile(
           callback(event) {
             if (event.type === 'process') tellProgress(event.data.processed ?? 0);
             else if (event.type === 'done') resolve(created.targetPath);
-            else reject(new OpenFailure(event.error.msg || '下载失败', codeOf(event.error)));
+            else reject(new OpenFailure(toldOf(event.error), codeOf(event.error)));
           },
         });
         stop = async () => void (await service.stopDownload(created.fileId, true));
@@ -53,7 +53,11 @@ export async function fetchWorkFile(
       } catch (error) {
         log.error('[native-open] downloadFile createDownload failed:', error);
         const { errorCode, failure } = startFailure(error);
-        reject(new OpenFailure(`下载任务创建失败: ${hostFailureTexts[failure]}`, errorCode));
+        const told = toldBy('failure/with-reason', {
+          what: { code: 'open/not-fetched' },
+          reason: { code: failure },
+        });
+        reject(new OpenFailure(told, errorCode));
       }
       signal.addEventListener('abort', () => reject(signal.reason), { once: true });
     });
@@ -76,4 +80,6 @@ function progressOf({ fileId, fileSize }: NativeOpenTarget, onStatus: Fetching['
   };
 }
 
-const codeOf = ({ ret, msg }: { ret: number; msg: string }) => mapEngineErrorCode(ret, msg);
+type Failure = Extract<TransferEngineEvent, { type: 'fail' }>['error'];
+const codeOf = ({ ret, msg }: Failure) => mapEngineErrorCode(ret, msg);
+const toldOf = ({ msg, failure }: Failure) => (msg ? { error: msg, failure } : toldBy('download/failed'));

@@ -307,13 +307,20 @@ export class TransferHealthMonitor {
   };
 
   readonly handleNativeOpenStatus = (change: NativeOpenStatus): void => {
-    const { status, errorCode, error, fileName = '' } = change;
+    const { status, errorCode, error, failure, fileName = '' } = change;
     // A document that no program opens comes as "cancelled" with a code. A status without a code only tells where a save went.
     const hasFailed = errorCode !== undefined;
     if (!hasFailed && status !== 'watching' && status !== 'cancelled') return;
     const none = { errorCode: '0', errorMessage: '' };
     const end = hasFailed
-      ? this.classify({ direction: 'download', errorCode, errorMessage: error, stage: 'open', fileName })
+      ? this.classify({
+          direction: 'download',
+          errorCode,
+          errorMessage: error,
+          failure,
+          stage: 'open',
+          fileName,
+        })
       : status === 'watching'
         ? ({ result: 'success', errorCategory: 'none', ...none } as const)
         : ({ result: 'cancelled', errorCategory: 'user_cancel', ...none } as const);

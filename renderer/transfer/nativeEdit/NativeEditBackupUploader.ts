@@ -3,7 +3,7 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import { retryLater } from '../../foundation/network/retryLater';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
-import { inPresentLanguage } from '../model/inPresentLanguage';
+import { failureTextOf } from '../model/failures';
 import { EditSender, type EditSenderNeeds } from './EditSender';
 import { EditSnapshots } from './EditSnapshots';
 import { EditTasks, isSent } from './EditTasks';
@@ -40,8 +40,9 @@ export class NativeEditBackupUploader {
     if (!nativeOpen) return;
     this.unsubscribe.push(
       nativeOpen.onFileChanged(backup => void this.handleFileChanged(backup)),
-      nativeOpen.onStatus(({ status, error }) => {
-        if (status === 'error' && error) this.sender.notifyError(hostText(error));
+      nativeOpen.onStatus(({ status, error = '', failure }) => {
+        const text = failureTextOf({ errorMessage: error, failure });
+        if (status === 'error' && text) this.sender.notifyError(text);
       }),
     );
   }
@@ -176,6 +177,3 @@ export class NativeEditBackupUploader {
     void this.sender.startUpload(newEntry(backup, backup.backupPath, backup.localCopyId));
   }
 }
-
-/** The host speaks Chinese, and tells what failed and then why. */
-const hostText = (text: string) => text.split(': ').map(inPresentLanguage).join(': ');

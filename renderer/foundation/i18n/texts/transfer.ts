@@ -132,6 +132,7 @@ export const transferTexts = {
   '上传服务器未分配通道，请稍后重试': 'The upload server did not assign a channel. Please try again later.',
   '上传通道无效，请重试': 'Invalid upload channel. Please retry.',
   '本地文件已不存在。请重新选择文件。': 'The local file no longer exists. Please select the file again.',
+  '{{what}}: {{reason}}': '{{what}}: {{reason}}',
   '{{message}}（错误码 {{code}}）': '{{message}} (error code {{code}})',
   下载到: 'Download To',
   '{{fileCount}} 个文件': '{{fileCount}} file(s)',
