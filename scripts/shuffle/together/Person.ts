@@ -160,7 +160,7 @@ export class Person {
     const wishes = names.map(name =>
       this.wishFor(path.join(folder, top, name), isFolder ? [top, name] : [name]),
     );
-    for (const wish of wishes) this.write(wish, dice.pick([100, 100, 100_000, 1_500_000]));
+    for (const wish of wishes) this.write(wish, dice.pick([0, 0, 100_000, 1_500_000]));
     this.say(`uploads ${wishes.map(wish => `${wish.names.join('/')} (${this.textOf(wish)})`).join(', ')}`);
     await this.drop(isFolder ? [path.join(folder, top)] : wishes.map(({ file }) => file), wishes);
   }
@@ -168,9 +168,10 @@ export class Person {
   private async uploadAgain(): Promise<void> {
     const old = this.wishes.filter(({ isDocument, names }) => !isDocument && names.length === 1);
     if (!old.length) return;
-    const { names, file, texts } = this.around.dice.pick(old);
+    const { names, file, texts, sizes } = this.around.dice.pick(old);
     const wish = this.wishFor(file, names);
     wish.texts = texts.slice(-1);
+    wish.sizes = sizes.slice(-1);
     this.say(`uploads ${names.join('/')} (${this.textOf(wish)}) once more`);
     await this.drop([file], [wish]);
   }
@@ -217,7 +218,7 @@ export class Person {
     const documents = this.wishes.filter(({ isDocument, file }) => isDocument && existsSync(file));
     if (!documents.length) return this.openDocument();
     const wish = this.around.dice.pick(documents);
-    this.write(wish, 100);
+    this.write(wish);
     this.say(`saves ${wish.names[0]} (${this.textOf(wish)})`);
   }
 
@@ -234,7 +235,7 @@ export class Person {
     // The name alone doesn't tell which of several it is.
     const wish = wishes.at(-1);
     if (wish && wishes.length === 1) {
-      this.write(wish, 1000);
+      this.write(wish);
       this.say(`pauses all and edits ${wish.names.join('/')} (${this.textOf(wish)})`);
     } else this.say('pauses all');
     await wait(dice.below(10_000));
@@ -369,6 +370,7 @@ export class Person {
       file,
       isDocument: false,
       texts: [],
+      sizes: [],
       writtenAt: now,
       asked: [],
       triedAgain: [],
@@ -377,12 +379,16 @@ export class Person {
     };
   }
 
-  /** A text that nobody has written before takes the place of all that the file holds. */
-  private write(wish: Wish, length: number): void {
+  /**
+   * A text that nobody has written before takes the place of all that the file holds. Short ones differ in their length, by
+   * which a row can be told from others of the same name.
+   */
+  private write(wish: Wish, length = 0): void {
     const name = `${this.name}${++this.count}`;
-    const text = `${name} `.repeat(Math.ceil(length / (name.length + 1)));
+    const text = `${name} `.repeat(1 + length / name.length).padEnd(20 + this.count, '.');
     this.around.texts.set(sha1(text), name);
     wish.texts.push(sha1(text));
+    wish.sizes.push(text.length);
     wish.writtenAt = Date.now();
     writeFileSync(wish.file, text);
   }

@@ -9,6 +9,8 @@ export interface Wish {
   isDocument: boolean;
   /** By their hashes, all texts that it had. The last one shall be there in the end. */
   texts: string[];
+  /** Their lengths. */
+  sizes: number[];
   /** When that was written. */
   writtenAt: number;
   /** When the person was asked about the file in its place, and chose to replace it. */

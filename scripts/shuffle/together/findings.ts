@@ -70,16 +70,13 @@ export function missingIn(
   known: Texts,
 ): string[] {
   return wishes
-    .filter(({ isLoose, texts, writtenAt, names }) => {
-      const text = texts.at(-1);
+    .filter(wish => {
+      const text = wish.texts.at(-1);
       const hasCome = contents.all.some(
-        content => content.text === text && (content.until ?? Infinity) > writtenAt,
+        content => content.text === text && (content.until ?? Infinity) > wish.writtenAt,
       );
-      const isTold = names.some(
-        name =>
-          rows.some(row => row.includes(stemOf(name))) || copies.some(copy => copy.includes(stemOf(name))),
-      );
-      return text && !isLoose && !hasCome && !isTold;
+      const isKept = wish.isDocument && copies.some(copy => isOf(wish, copy));
+      return text && !wish.isLoose && !hasCome && !isKept && !rows.some(row => isRowOf(wish, row));
     })
     .map(
       ({ texts, names, writtenAt }) =>
@@ -88,7 +85,13 @@ export function missingIn(
 }
 
 /** A file that was put beside another has a number. */
-const stemOf = (name: string) => name.replace(/\.txt$/, '').replace(/\(\d+\)$/, '');
+const isOf = ({ names }: Wish, text: string) =>
+  names.some(name => text.includes(name.replace(/\.txt$/, '').replace(/\(\d+\)$/, '')));
+
+/** Of a folder, and of what is larger, the row tells no exact size. */
+const isRowOf = (wish: Wish, row: string) =>
+  isOf(wish, row) &&
+  (!row.includes(' B (') || wish.sizes.some(size => size > 1000 || row.includes(`${size} B (`)));
 
 /** Texts that are there more often than anybody has wanted. */
 export function doublesIn(contents: Contents, people: Person[], texts: Texts): string[] {

@@ -19,7 +19,7 @@ import { Person } from './Person';
 
 const otherAccount = 700002;
 /** In milliseconds. */
-const roundTime = 75_000;
+const roundTime = 100_000;
 /** By then each client has seen that all is well again, and has sent what it had. */
 const longestWait = 90_000;
 
