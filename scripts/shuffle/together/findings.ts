@@ -93,6 +93,12 @@ const isRowOf = (wish: Wish, row: string) =>
   isOf(wish, row) &&
   (!row.includes(' B (') || wish.sizes.some(size => size > 1000 || row.includes(`${size} B (`)));
 
+/** What doesn't go on though all is well and everything was started. */
+export const stuckIn = ({ name }: Person, { rows }: Told): string[] =>
+  rows
+    .filter(row => /重试即可继续|任务尚未开始|已暂停|网络|稍后/.test(row))
+    .map(row => `${name} has a row that stands still: ${row}`);
+
 /** Texts that are there more often than anybody has wanted. */
 export function doublesIn(contents: Contents, people: Person[], texts: Texts): string[] {
   const wishes = people.flatMap(person => person.wishes);

@@ -14,7 +14,7 @@ import { Machine } from '../../../e2e/machine';
 import { Dice } from '../Dice';
 import { Contents } from './Contents';
 import { changeWeather } from './changeWeather';
-import { doublesIn, lossesIn, missingIn, type Told } from './findings';
+import { doublesIn, lossesIn, missingIn, stuckIn, type Told } from './findings';
 import { Person } from './Person';
 
 const otherAccount = 700002;
@@ -110,6 +110,7 @@ async function playRound(
     const found = [
       ...lossesIn(contents, people, texts),
       ...people.flatMap((person, at) => missingIn(contents, person, told[at]!, texts)),
+      ...people.flatMap((person, at) => stuckIn(person, told[at]!)),
       ...doublesIn(contents, people, texts),
     ];
     const isCalm = changes.length === before;
