@@ -55,11 +55,15 @@ export class Person {
   }
 
   /** Few names, so that everybody meets the others' files. */
-  beginRound(seed: number): void {
+  async beginRound(seed: number): Promise<void> {
     this.wishes = [];
     this.removals = [];
     this.fileNames = ['plan', 'list'].map(name => `${name} ${seed}.txt`);
     this.folderNames = [`trip ${seed}`];
+    await this.tryTo(async () => {
+      await this.showUploads();
+      await this.pressIfThere('清空失败项');
+    });
   }
 
   /** Does one thing, as people do. */

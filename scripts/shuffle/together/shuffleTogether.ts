@@ -70,7 +70,7 @@ export async function shuffleTogether({ seed: first, minutes, inGroup }: Chances
       steps = [];
       await drive.clear();
       await group?.clear();
-      for (const person of people) person.beginRound(seed);
+      for (const person of people) await person.beginRound(seed);
       const found = await playRound(scene, dice, say);
       console.log(`\n— seed ${seed}`);
       for (const finding of found) console.log(`FOUND     ${finding}`);
