@@ -104,6 +104,8 @@ export interface UploadQuestion {
   turn?: UploadContext['turn'];
 }
 
+export type SendQuestion = (question: UploadQuestion) => Promise<InstantUploadResult>;
+
 export interface InstantUploadRequest extends UploadQuestion {
   ppdirKey: string;
   pdirKey: string;

@@ -4,13 +4,7 @@ import { replacedIsGone, replacedIsOther } from '../../../common/wire/harbelOrdi
 import { inWords } from '../../foundation/errors';
 import { areBackupsOfOneFile, nativeEditBackupRoot } from '../model/editBackupPaths';
 import { TransferError, type UploadError } from '../model/errors';
-import type {
-  EditSaves,
-  InstantUploadResult,
-  UploadContext,
-  UploadIntent,
-  UploadQuestion,
-} from '../model/records';
+import type { EditSaves, SendQuestion, UploadContext, UploadIntent } from '../model/records';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
 import type { SafeBoxAccess } from './TransferApi';
 import { type UploadContexts, withoutHash } from './UploadContexts';
@@ -22,13 +16,6 @@ interface Needs extends Pick<SafeBoxAccess, 'getSafeToken'> {
   contexts: UploadContexts;
   /** Writes down at once what is kept of uploads. */
   persist(): boolean;
-}
-
-/** What an edit tells the service, and what becomes of the answer. */
-export interface EditQuestion {
-  question: UploadQuestion;
-  refused(error: unknown): Promise<never>;
-  answered(result: InstantUploadResult): void;
 }
 
 /** Uploads that send an edited copy back, and what another try of any upload begins with. */
@@ -45,35 +32,29 @@ export class EditUploads implements RowFollower {
     this.endings.delete(id);
   }
 
-  /** Before each question; nothing for other uploads. */
-  async begin(
-    taskId: string,
-    place: Omit<EditTarget, 'fileId'>,
-    check: () => void,
-  ): Promise<EditQuestion | undefined> {
+  /** Whether a work copy tells what the upload continues. Without that, nothing may be replaced by it. */
+  hasCopy(taskId: string): boolean {
+    const { nativeEditFileId, nativeEditLocalCopyId } = this.needs.contexts.get(taskId)?.input ?? {};
+    return Boolean(nativeEditFileId && nativeEditLocalCopyId);
+  }
+
+  /** Has the question sent with the version of the cloud file that the edit continues. */
+  async ask(taskId: string, place: Omit<EditTarget, 'fileId'>, check: () => void, send: SendQuestion) {
     const { contexts, editSaves } = this.needs;
-    const { nativeEditFileId: fileId, nativeEditLocalCopyId: copyId } = contexts.get(taskId)?.input ?? {};
-    if (!fileId) return undefined;
+    const { nativeEditFileId: fileId = '', nativeEditLocalCopyId: copyId = '' } = contexts.get(taskId)!.input;
     const target = { fileId, ...place };
-    // Nobody knows what an edit without a record continues: it becomes a file of its own.
-    const question: UploadQuestion = copyId
-      ? await whenKnown(editSaves.nextQuestion(target, copyId), check)
-      : { fileExistOption: 2 };
-    return {
-      question,
-      async refused(error) {
-        const { ret } = error as UploadError;
-        if (ret === replacedIsGone) throw targetChanged();
-        if (ret === replacedIsOther && copyId && question.turn)
-          await whenKnown(editSaves.goOnBeside(target, copyId, question.turn), check);
-        throw error;
-      },
-      answered: ({ fileId: key, fileVersion }) => {
-        // A service whose listings tell no versions doesn't heed them.
-        if (copyId && question.replacing?.version && fileVersion && key === fileId)
-          this.endings.set(taskId, () => editSaves.noteSent(copyId, fileVersion));
-      },
-    };
+    const question = await whenKnown(editSaves.nextQuestion(target, copyId), check);
+    const answer = await send({ fileExistOption: 1, ...question }).catch(async (error: UploadError) => {
+      if (error.ret === replacedIsGone) throw targetChanged();
+      if (error.ret === replacedIsOther && question.turn)
+        await whenKnown(editSaves.goOnBeside(target, copyId, question.turn), check);
+      throw error;
+    });
+    const { fileVersion } = answer;
+    // A service whose listings tell no versions doesn't heed them.
+    if (question.replacing?.version && fileVersion && answer.fileId === fileId)
+      this.endings.set(taskId, () => editSaves.noteSent(copyId, fileVersion));
+    return answer;
   }
 
   /** Whether the task sends an edit to this file; nothing when its context is lost. */

@@ -109,19 +109,17 @@ export class InstantChecks {
   ): Promise<InstantUploadResult> {
     const { uploadService, edits, replacements, perf } = this.needs;
     const { taskId, fileName, safeToken } = input;
-    const edit = await edits.begin(taskId, { fileName, pdirKey, ppdirKey }, check);
+    const place = { fileName, pdirKey, ppdirKey };
     let startedAt = 0;
-    const result = await replacements.ask(taskId, pdirKey, check, question => {
+    const rules = edits.hasCopy(taskId) ? edits : replacements;
+    const result = await rules.ask(taskId, place, check, question => {
       startedAt = performance.now();
       const answer = uploadService.checkInstantUpload({
-        ppdirKey,
-        pdirKey,
-        fileName,
+        ...place,
+        ...question,
         fileSize,
         fileMd5: '',
         fileSha,
-        ...question,
-        ...edit?.question,
         extInfo: { batchId: '', batchIndex: 1, batchTotal: 1 },
         safeToken,
       });
@@ -130,15 +128,9 @@ export class InstantChecks {
         () => false,
       );
       this.asking.set(taskId, isThere);
-      return answer
-        .finally(() => this.asking.delete(taskId))
-        .catch(error => {
-          if (edit) return edit.refused(error);
-          throw error;
-        });
+      return answer.finally(() => this.asking.delete(taskId));
     });
     perf.record('upload', 'instantCheck', performance.now() - startedAt);
-    edit?.answered(result);
     return result;
   }
 }

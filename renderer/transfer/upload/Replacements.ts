@@ -7,7 +7,14 @@ import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter'
 import { Gathered } from '../Gathered';
 import { UploadError } from '../model/errors';
 import { failedBy, failedUpload } from '../model/failures';
-import type { InstantUploadResult, SeenFile, UploadContext, UploadQuestion } from '../model/records';
+import type {
+  InstantUploadResult,
+  SeenFile,
+  SendQuestion,
+  UploadContext,
+  UploadQuestion,
+  UploadTarget,
+} from '../model/records';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
@@ -91,9 +98,9 @@ export class Replacements implements RowFollower {
   /** Has the question sent with what the upload may replace. */
   async ask(
     taskId: string,
-    pdirKey: string,
+    { pdirKey }: Pick<UploadTarget, 'pdirKey'>,
     check: () => void,
-    send: (question: UploadQuestion) => Promise<InstantUploadResult>,
+    send: SendQuestion,
   ): Promise<InstantUploadResult> {
     for (;;) {
       await this.look(taskId, pdirKey, check);
@@ -130,8 +137,9 @@ export class Replacements implements RowFollower {
     // After a kill nobody here knows the last turn, but it was earlier.
     const turn = { id, at: Math.max(at + 1, Math.round(serviceNow())) };
     contexts.keep(taskId, { ...context, turn });
-    const { fileExistOption = 2 } = context.input;
-    return { fileExistOption, turn, ...(replaces(context) && { replacing: context.replacing }) };
+    return replaces(context)
+      ? { fileExistOption: 1, replacing: context.replacing, turn }
+      : { fileExistOption: 2, turn };
   }
 
   /** For whoever has seen nothing there yet; for an older service, each time. */
