@@ -9,11 +9,11 @@ export class EditSnapshots {
   constructor(private readonly host: PlatformAdapter['nativeOpen']) {}
 
   async listPending(): Promise<NativeEditChange[]> {
-    return (await this.host?.listPendingBackups()) ?? [];
+    return this.host.listPendingBackups();
   }
 
   async canUpload(copyId: string): Promise<boolean> {
-    return (await this.host?.canUploadCopy(copyId)) === true;
+    return this.host.canUploadCopy(copyId);
   }
 
   /** Whether an edit is of another copy than this one, and can't be sent any more. Only the host's word counts. */
@@ -28,7 +28,7 @@ export class EditSnapshots {
   /** Keeps the copy for its user, who finds it among the local ones. */
   async retain(copyId: string | undefined): Promise<boolean> {
     if (!copyId) return false;
-    return (await this.host?.retainPendingCopy(copyId).catch(() => false)) === true;
+    return this.host.retainPendingCopy(copyId).catch(() => false);
   }
 
   /** It is in the cloud, or a newer one is. */
@@ -42,7 +42,8 @@ export class EditSnapshots {
   }
 
   private cleanup(backupPath: string, keep?: true): void {
-    const done = this.host?.cleanupBackup(backupPath, keep);
-    done?.catch(error => log.warn('[NativeEdit] cleanupBackup failed:', error));
+    this.host
+      .cleanupBackup(backupPath, keep)
+      .catch(error => log.warn('[NativeEdit] cleanupBackup failed:', error));
   }
 }

@@ -37,7 +37,6 @@ export class NativeEditBackupUploader {
     this.tasks = new EditTasks({ edits: needs.transferService.edits, getUploads: needs.getUploads });
     this.sender = new EditSender(needs, this.snapshots, this.tasks);
     this.unsubscribe = [needs.subscribeUploads(() => this.sender.observeSoon())];
-    if (!nativeOpen) return;
     this.unsubscribe.push(
       nativeOpen.onFileChanged(backup => void this.handleFileChanged(backup)),
       nativeOpen.onStatus(({ status, error = '', failure }) => {
@@ -55,7 +54,7 @@ export class NativeEditBackupUploader {
 
   /** Whatever was saved up to now is on its way when this ends. */
   async settle(): Promise<void> {
-    await this.needs.platform.nativeOpen?.settleSaves();
+    await this.needs.platform.nativeOpen.settleSaves();
     await this.recovery;
     await this.accepting;
   }

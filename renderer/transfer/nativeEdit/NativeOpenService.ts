@@ -38,8 +38,8 @@ export class NativeOpenService {
   }
 
   shouldOpenLocally(item: DiskItem): boolean {
-    const { runtime, nativeOpen } = this.needs.platform;
-    return runtime.is('desktop') && Boolean(nativeOpen) && localOpenExtensions.has(extOfItem(item) ?? '');
+    const { runtime } = this.needs.platform;
+    return runtime.is('desktop') && localOpenExtensions.has(extOfItem(item) ?? '');
   }
 
   /** Done when a program has the file. Fails when there is none for it; all other failures `onStatus` tells. */
@@ -47,7 +47,7 @@ export class NativeOpenService {
     { key, name, parentKey, grandParentKey = '' }: DiskItem,
     info: NativeOpenDownloadInfo,
   ): Promise<void> {
-    await this.needs.platform.nativeOpen?.open({
+    await this.needs.platform.nativeOpen.open({
       ...info,
       source: 'drive',
       fileId: key,
@@ -59,11 +59,11 @@ export class NativeOpenService {
 
   async cancelOpen(fileId: string): Promise<void> {
     this.drop(fileId);
-    await this.needs.platform.nativeOpen?.cancel(fileId);
+    await this.needs.platform.nativeOpen.cancel(fileId);
   }
 
   onStatus(listener: (status: NativeOpenStatus) => void): () => void {
-    return this.needs.platform.nativeOpen?.onStatus(listener) ?? (() => {});
+    return this.needs.platform.nativeOpen.onStatus(listener);
   }
 
   dispose(): void {

@@ -32,7 +32,7 @@ export class OthersSaves implements EditSaves {
 
   async nextQuestion(target: EditTarget, copyId: string): Promise<UploadQuestion | undefined> {
     const { nativeOpen, findFile } = this.needs;
-    const next = await nativeOpen?.nextTurn(copyId);
+    const next = await nativeOpen.nextTurn(copyId);
     if (!next) return undefined;
     const { turn, fileVersion, knownSha1s } = next;
     if (fileVersion !== undefined) return { turn, replacing: { key: target.fileId, version: fileVersion } };
@@ -66,7 +66,7 @@ export class OthersSaves implements EditSaves {
       });
       if (!instantSuccess || !fileId) throw new Error(); // the document has changed once more
       const beside = { fileId, fileName: filename ?? fileName, fileSha1: fileSha };
-      await nativeOpen?.goOnBeside(copyId, { ...beside, fileVersion: version && fileVersion });
+      await nativeOpen.goOnBeside(copyId, { ...beside, fileVersion: version && fileVersion });
       onMoved({ name, copy: beside.fileName });
     } catch (cause) {
       const message = withReason(translate('文件在别处也有修改，暂时无法另存'), cause);
@@ -78,8 +78,9 @@ export class OthersSaves implements EditSaves {
 
   /** The service knows what was sent from here also when that fails. */
   noteSent(copyId: string, fileVersion: number): void {
-    const done = this.needs.nativeOpen?.noteSent(copyId, fileVersion);
-    done?.catch(error => log.warn('[NativeEdit] noteSent failed:', error));
+    this.needs.nativeOpen
+      .noteSent(copyId, fileVersion)
+      .catch(error => log.warn('[NativeEdit] noteSent failed:', error));
   }
 }
 

@@ -29,6 +29,7 @@ function schedulerAndFrames(steps: Partial<UploadSchedulerDeps['steps']> = {}, o
       ...steps,
     },
     onTaskStateChange: (id, { status }) => frames.push(`${id} ${status}`),
+    onUploadFinished() {},
     onTaskFailed: event => failures.push(event),
     isPaused: id => paused.has(id),
   });

@@ -32,9 +32,9 @@ export interface UploadSchedulerOptions {
 export interface UploadSchedulerDeps {
   steps: Pick<UploadSteps, 'prepare' | 'send'>;
   onTaskStateChange(taskId: string, snapshot: TransferTaskSnapshot): void;
-  onUploadFinished?(snapshot: TransferTaskSnapshot): void;
-  onTaskFailed?(event: UploadFailedEvent): void;
-  isPaused?(taskId: string): boolean;
+  onUploadFinished(snapshot: TransferTaskSnapshot): void;
+  onTaskFailed(event: UploadFailedEvent): void;
+  isPaused(taskId: string): boolean;
 }
 
 interface UploadTaskState {
@@ -154,7 +154,7 @@ export class UploadScheduler {
   private async run(task: UploadTaskState): Promise<void> {
     if (this.isOver(task) || this.holds(task)) return;
     await this.prepare(task);
-    if (this.isOver(task) || this.deps.isPaused?.(task.input.taskId)) return;
+    if (this.isOver(task) || this.deps.isPaused(task.input.taskId)) return;
     await this.upload(task);
   }
 
@@ -197,7 +197,7 @@ export class UploadScheduler {
       const snapshot = await this.deps.steps.send(input, prepareResult, () => task.status === 'uploading');
       // Its row has got the end from the host already.
       task.status = 'done';
-      this.deps.onUploadFinished?.(snapshot);
+      this.deps.onUploadFinished(snapshot);
     } catch (error) {
       this.fail(task, error, 'transfer');
     } finally {
@@ -223,7 +223,7 @@ export class UploadScheduler {
   }
 
   private holds(task: UploadTaskState): boolean {
-    if (!this.isHeldByPause(task) && !this.deps.isPaused?.(task.input.taskId)) return false;
+    if (!this.isHeldByPause(task) && !this.deps.isPaused(task.input.taskId)) return false;
     this.move(task, 'paused');
     return true;
   }
@@ -242,7 +242,7 @@ export class UploadScheduler {
     const { taskId, pdirKey, ppdirKey, fileName } = task.input;
     const failedStage = transferErrorStageOf(error) ?? stage;
     try {
-      this.deps.onTaskFailed?.({
+      this.deps.onTaskFailed({
         taskId,
         pdirKey,
         ppdirKey,
