@@ -104,6 +104,13 @@ export const pressKey = (page: Frame, key: string) =>
 export const rowOf = (page: Frame, name: string): Locator =>
   page.locator('[data-row-id]:visible').filter({ has: page.getByText(name, { exact: true }) });
 
+/** Sets the clock of a page ahead. Its timers don't notice. */
+export const setAhead = (page: Frame, ms: number) =>
+  page.evaluate(ms => {
+    const { now } = Date;
+    Date.now = () => now() + ms;
+  }, ms);
+
 /** For a click that selects the row: one on its name opens it. */
 export const besideName = { position: { x: 500, y: 20 } };
 

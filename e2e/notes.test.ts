@@ -3,7 +3,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame, Keyboard } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { NoteClient } from '../cloud/client/NoteClient';
-import { type Client, demoAccount } from './client';
+import { type Client, demoAccount, setAhead } from './client';
 import { lastingPort } from './lastingPort';
 import { dist, kill, Machine } from './machine';
 
@@ -109,7 +109,7 @@ test.each([
 ])('what is typed when $when is there after the next start', async ({ name, end, lost }) => {
   await begin(name);
   const typing = typeOn();
-  await wait(3500);
+  await expect.poll(() => typing.typed().length).toBeGreaterThan(lost + 10);
   const before = typing.typed();
   await end();
   await typing.ended;
@@ -210,7 +210,8 @@ test('two who write in one note both keep their words', async () => {
   await keyboard.press('F5');
   await row('both').click();
   await expect.poll(() => editor().textContent()).toBe('both');
-  await wait(10_500);
+  // So long a note is taken for known.
+  await setAhead(page, 10_000);
   await notes.change(id, '<p>both B</p>', { title: 'both B' });
   await page.evaluate(() => dispatchEvent(new Event('focus')));
   await expect.poll(() => editor().textContent()).toBe('both B');

@@ -1,8 +1,7 @@
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Browser, Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { NoteClient } from '../cloud/client/NoteClient';
-import { demoAccount } from './client';
+import { demoAccount, setAhead } from './client';
 import { Machine } from './machine';
 import { startBrowser } from './startBrowser';
 
@@ -39,6 +38,18 @@ async function openNotes(on: Machine): Promise<Frame> {
 const press = (keys: string) => page.page().keyboard.press(keys);
 const text = (on: Frame) => on.locator('.ql-editor, .cm-content');
 
+async function writeNote(): Promise<void> {
+  await page.getByRole('button', { name: '新建', exact: true }).click();
+  await page.getByRole('menuitem', { name: '新建笔记' }).click();
+  await text(page).and(page.locator(':focus')).waitFor();
+  const { keyboard } = page.page();
+  await keyboard.type('Sails & ropes');
+  await press('Enter');
+  await press('Control+b');
+  await keyboard.type('blue');
+  await page.getByRole('button', { name: '已保存' }).waitFor();
+}
+
 test('whoever only reads notes changes none, and nothing in them acts', async () => {
   const messages: string[] = [];
   page.page().on('dialog', dialog => messages.push(dialog.message()));
@@ -49,22 +60,13 @@ test('whoever only reads notes changes none, and nothing in them acts', async ()
     await page.locator('.note-row[aria-selected="true"]', { hasText: note_title }).waitFor();
     await text(page).waitFor();
   }
-  // A save would come after 1.5 s.
-  await wait(3000);
-  expect(await notes.list()).toEqual(before);
+  // Notes are saved in the order of their changes, so this one is the last.
+  await writeNote();
+  expect((await notes.list()).slice(1)).toEqual(before);
   expect(messages).toEqual([]);
 });
 
 test('a note looks the same on another machine, and to a visitor who knows its code', async () => {
-  await page.getByRole('button', { name: '新建', exact: true }).click();
-  await page.getByRole('menuitem', { name: '新建笔记' }).click();
-  await text(page).and(page.locator(':focus')).waitFor();
-  const { keyboard } = page.page();
-  await keyboard.type('Sails & ropes');
-  await press('Enter');
-  await press('Control+b');
-  await keyboard.type('blue');
-  await page.getByRole('button', { name: '已保存' }).waitFor();
   otherMachine = await Machine.start({ cloud: machine.cloud });
   otherPage = await openNotes(otherMachine);
   await otherPage.locator('.note-row', { hasText: 'Sails & ropes' }).click();
@@ -98,7 +100,7 @@ test('two machines that have a note open write in it by turns', async () => {
     [otherPage, ' three'],
   ] as const) {
     // So long a note is taken for known.
-    await wait(10_500);
+    await setAhead(on, 10_000);
     await text(on).click();
     await on.page().keyboard.press('Control+End');
     await on.page().keyboard.type(word);
