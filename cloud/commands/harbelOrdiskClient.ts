@@ -260,6 +260,7 @@ export const uploadedFile = (data: FileUploadRequest): UploadedFile => ({
   replaces: data.file_exist_option === 1 ? 1 : 0,
   base: data.base_file_id === undefined ? null : text(data.base_file_id),
   base_version: natural(data.base_file_version),
+  base_time: data.base_time === undefined ? null : natural(data.base_time),
   upload: data.upload_id === undefined ? null : text(data.upload_id),
   turn: natural(data.upload_turn),
 });

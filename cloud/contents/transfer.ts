@@ -36,7 +36,6 @@ export function answerUpload(
     file_ctime: file.created,
     file_mtime: file.modified,
     file_version: file.version,
-    ...(asked.upload && { upload_turn: asked.turn }),
     ...(isGranted && {
       check_key: file.check_key,
       server_name: hostOf(cloud),

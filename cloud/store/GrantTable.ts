@@ -17,6 +17,8 @@ export interface UploadedFile {
   /** The only file that it may replace, in this version; empty for none, null for any. */
   base?: string | null;
   base_version?: number;
+  /** It replaces nothing that has come there later; null for whatever is there. */
+  base_time?: number | null;
   /** One upload may be asked for in several turns. */
   upload?: string | null;
   turn?: number;
@@ -55,14 +57,14 @@ export class GrantTable {
     this.valid = db.prepare('SELECT * FROM upload_grants WHERE check_key = ? AND until > ?');
     this.insert = db.prepare(
       `INSERT INTO upload_grants (check_key, uid, parent, name, sha, size, replaces, file_id, created, until,
-         source, in_safe_box, base, base_version, upload, turn)
+         source, in_safe_box, base, base_version, base_time, upload, turn)
        VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until, @source,
-         @in_safe_box, @base, @base_version, @upload, @turn) RETURNING *`,
+         @in_safe_box, @base, @base_version, @base_time, @upload, @turn) RETURNING *`,
     );
     this.share = db
       .prepare<[object], string>(
         `UPDATE upload_grants
-         SET until = max(until, @until), base = @base, base_version = @base_version, turn = @turn
+         SET until = max(until, @until), base = @base, base_version = @base_version, base_time = @base_time, turn = @turn
          WHERE upload IS @upload AND uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
            AND replaces = @replaces AND in_safe_box = @in_safe_box AND until > @now AND listed IS NULL
            AND iif(@there IS NULL, file_id NOT IN (SELECT key FROM nodes), file_id = @there) RETURNING check_key`,
@@ -93,7 +95,8 @@ export class GrantTable {
   give(uid: number, file: UploadedFile, source: string, there: string | null = null): Grant {
     const now = this.clock.now();
     const until = now + 10 * minute;
-    const asked = { in_safe_box: 0, base: null, base_version: 0, upload: null, turn: 0, ...file };
+    const unsaid = { base: null, base_version: 0, base_time: null, upload: null, turn: 0 };
+    const asked = { in_safe_box: 0, ...unsaid, ...file };
     const shared = this.share.get({ ...asked, uid, until, now, there });
     if (shared) return this.find(shared)!;
     return this.insert.get({

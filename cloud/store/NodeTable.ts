@@ -1,4 +1,5 @@
 import type { Database, Statement } from 'better-sqlite3';
+import type { Clock } from '../Clock';
 import { newKey } from './secrets';
 import { holds, patternOf } from './textSearch';
 
@@ -22,6 +23,8 @@ export interface DriveNode {
   sub_dir_count: number;
   change: number;
   left_change: number;
+  /** Since when it lies in this place with this content. */
+  arrived: number;
   binned_with: string | null;
   place: number;
   /** Goes up with each new content. */
@@ -85,7 +88,10 @@ export class NodeTable {
   private readonly insert: Statement<[object]>;
   private readonly grow: Statement<[object]>;
 
-  constructor(private readonly db: Database) {
+  constructor(
+    private readonly db: Database,
+    private readonly clock: Clock,
+  ) {
     const children = 'FROM nodes WHERE binned_with IS NULL AND parent = ?';
     this.one = db.prepare('SELECT * FROM nodes WHERE key = ?');
     this.size = db.prepare<[string], number>('SELECT size FROM nodes WHERE key = ?').pluck();
@@ -113,9 +119,9 @@ export class NodeTable {
       .pluck();
     this.insert = db.prepare(
       `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, taken, change,
-         share_group, added_by, in_safe_box)
+         share_group, added_by, in_safe_box, arrived)
        VALUES (@key, @uid, @parent, @name, @is_dir, @sha, @doc_type, @size, @created, @modified, @taken, @change,
-         @share_group, @added_by, @in_safe_box)`,
+         @share_group, @added_by, @in_safe_box, @arrived)`,
     );
     this.grow = db.prepare(
       `WITH RECURSIVE above (folder) AS (
@@ -201,6 +207,7 @@ export class NodeTable {
       share_group: null,
       added_by: null,
       in_safe_box: 0,
+      arrived: this.clock.now(),
       ...node,
       key,
       change,
@@ -220,18 +227,18 @@ export class NodeTable {
 
   place(key: string, parent: string, name: string, change: number): void {
     this.db
-      .prepare('UPDATE nodes SET parent = ?, name = ?, change = ? WHERE key = ?')
-      .run(parent, name, change, key);
+      .prepare('UPDATE nodes SET parent = ?, name = ?, change = ?, arrived = ? WHERE key = ?')
+      .run(parent, name, change, this.clock.now(), key);
   }
 
   setContent(key: string, content: { sha: string; size: number; modified: number }, change: number): void {
     this.db
       .prepare(
         `UPDATE nodes SET sha = @sha, size = @size, modified = @modified, taken = NULL, change = @change,
-           version = version + 1
+           arrived = @now, version = version + 1
          WHERE key = @key`,
       )
-      .run({ key, change, ...content });
+      .run({ key, change, now: this.clock.now(), ...content });
   }
 
   setInbox(key: string, inbox: string | null, change: number): void {
@@ -257,13 +264,20 @@ export class NodeTable {
     this.db
       .prepare(
         `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, created, modified, taken, size,
-           file_count, dir_count, sub_dir_count, change, share_group, added_by)
+           file_count, dir_count, sub_dir_count, change, share_group, added_by, arrived)
          SELECT copy.new, @uid, above.new, name, is_dir, sha, doc_type, created, modified, taken, size,
-           file_count, dir_count, sub_dir_count, @change, @share_group, @added_by
+           file_count, dir_count, sub_dir_count, @change, @share_group, @added_by, @now
          FROM copies AS copy JOIN nodes ON key = copy.old JOIN copies AS above ON above.old = parent
          WHERE key <> @from`,
       )
-      .run({ from, change, uid: to.uid, share_group: to.share_group, added_by: to.added_by });
+      .run({
+        from,
+        change,
+        now: this.clock.now(),
+        uid: to.uid,
+        share_group: to.share_group,
+        added_by: to.added_by,
+      });
     this.db.exec('DROP TABLE copies');
   }
 

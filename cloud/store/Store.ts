@@ -82,7 +82,7 @@ export class Store {
     this.sessions = new SessionTable(this.db, this.clock);
     this.config = new ConfigTable(this.db);
     this.links = new LinkTable(this.db, this.clock);
-    this.nodes = new NodeTable(this.db);
+    this.nodes = new NodeTable(this.db, this.clock);
     this.history = new NodeHistory(this.db);
     this.library = new LibraryTable(this.db, this.clock);
     this.albums = new AlbumTable(this.db);

@@ -157,17 +157,20 @@ export class Uploads {
     const made = turns.madeBy(uid, asked);
     if (made?.in_safe_box && !asked.in_safe_box) throw new Refusal(replacedIsGone);
     const isInPlace = made?.isAsMade && made.parent === asked.parent;
-    const file: File = isInPlace ? { ...asked, name: made.name, replaces: 1, base: null } : asked;
+    const file: File = isInPlace
+      ? { ...asked, name: made.name, replaces: 1, base: null, base_time: null }
+      : asked;
     const spot = drive.spotFor(uid, file);
     // Whatever others have done with it since, its sender continues the version that was brought.
     if (!isInPlace && made?.broughtSha === asked.sha && rights.find('read', uid, made.key))
       return { file, spot, come: { ...made, version: made.broughtVersion } };
-    const { replaces, base = null, base_version, sha } = file;
+    const { replaces, base = null, base_version, base_time = null, sha } = file;
     const { there } = spot;
-    if (replaces && base !== null && there?.sha !== sha) {
-      if (there ? there.key !== base || there.version !== base_version : base)
-        throw new Refusal(there ? replacedIsOther : replacedIsGone);
-    }
+    if (!replaces || there?.sha === sha) return { file, spot };
+    if (!there && base) throw new Refusal(replacedIsGone);
+    const isOther = base !== null && (there?.key !== base || there.version !== base_version);
+    const isLater = base_time !== null && there && there.arrived > base_time;
+    if (there && (isOther || isLater)) throw new Refusal(replacedIsOther);
     return { file, spot };
   }
 

@@ -448,8 +448,10 @@ export const migrations = [
   `
   ALTER TABLE upload_grants ADD COLUMN base TEXT;
   ALTER TABLE upload_grants ADD COLUMN base_version INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE upload_grants ADD COLUMN base_time INTEGER;
   ALTER TABLE upload_grants ADD COLUMN upload TEXT;
   ALTER TABLE upload_grants ADD COLUMN turn INTEGER NOT NULL DEFAULT 0;
+  ALTER TABLE nodes ADD COLUMN arrived INTEGER NOT NULL DEFAULT 0;
 
   -- The last turn of each upload, and the file that it has made, as it was then.
   CREATE TABLE upload_turns (

@@ -330,7 +330,6 @@ export const answerFields: Kinds & typeof ofArchives = {
   type: 'number',
   upload_flow_flag: 'number',
   upload_speed: 'number',
-  upload_turn: 'number',
   used_flow_size: 'number',
   used_space: 'number',
   user_status: 'number',

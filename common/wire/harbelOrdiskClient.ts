@@ -333,6 +333,8 @@ export interface FileUploadRequest {
    */
   base_file_id?: string;
   base_file_version?: number;
+  /** For who hasn't looked there: the upload replaces nothing that has come there since, by the clock of the service. */
+  base_time?: number;
   /**
    * One upload makes one file: a later turn takes the place of what an earlier one has made. An earlier one that is carried
    * out late does nothing.
@@ -352,8 +354,6 @@ export interface FileUploadAnswer {
   file_mtime: number;
   /** Goes up with each new content. */
   file_version: number;
-  /** That of the question. */
-  upload_turn?: number;
   file_key?: string;
   lib_id?: number;
   remain_space?: number;

@@ -15,6 +15,7 @@ export async function uploadWithConflictCheck(request: CheckedUpload): Promise<b
   const { filePaths, areFolders, checkConflicts, resolveConflicts, addUpload, ...target } = request;
   if (!filePaths.length) return false;
   const names = [...new Set(filePaths.map(baseNameOfPath))];
+  const seenAt = Date.now();
   // Where the folder can't be listed, the service finds another name for what is there.
   const found = await checkConflicts(target.pdirKey, names).catch(() => undefined);
   const conflicts = found ? await conflictsOf(found, filePaths, areFolders) : [];
@@ -31,7 +32,7 @@ export async function uploadWithConflictCheck(request: CheckedUpload): Promise<b
   );
   // Both begin at once, so that a kill finds all that was chosen.
   await Promise.all([
-    replacing.length && addUpload({ ...target, filePaths: replacing, fileExistOption: 1, seen }),
+    replacing.length && addUpload({ ...target, filePaths: replacing, fileExistOption: 1, seen, seenAt }),
     beside.length && addUpload({ ...target, filePaths: beside, fileExistOption: 2 }),
   ]);
   return true;

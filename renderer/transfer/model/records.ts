@@ -24,6 +24,8 @@ export interface UploadIntent {
   fileExistOption?: 1 | 2;
   /** By name, the files that it replaces. */
   seen?: Record<string, SeenFile>;
+  /** When its user was shown what is there, if that is earlier than the choice. */
+  seenAt?: number;
   /** Of uploads that replace one file the last stays. In milliseconds since 1970. */
   chosenAt?: number;
   safeToken?: string;
@@ -101,6 +103,8 @@ export interface UploadTaskInput {
 export interface UploadQuestion {
   fileExistOption?: 1 | 2;
   replacing?: Pick<SeenFile, 'key' | 'version'>;
+  /** By the clock of the service: what lay there then may be replaced. */
+  seenAt?: number;
   turn?: UploadContext['turn'];
 }
 
@@ -148,8 +152,6 @@ export interface InstantUploadResult {
   fileCtime?: number;
   fileMtime?: number;
   fileVersion?: number;
-  /** From services that know what it is. */
-  turn?: number;
   filename?: string;
   libId?: number;
   remainSpace?: number;

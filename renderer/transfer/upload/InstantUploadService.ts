@@ -43,7 +43,6 @@ function readAnswer(answer: Loose<FileUploadAnswer>): InstantUploadResult {
     fileCtime: answer.file_ctime,
     fileMtime: answer.file_mtime,
     fileVersion: answer.file_version,
-    turn: answer.upload_turn,
     filename: answer.filename,
     libId: answer.lib_id,
     remainSpace: answer.remain_space,

@@ -56,15 +56,15 @@ export const replaces = ({ input }: UploadContext): boolean =>
 
 const failed = (why: HostFailureCode, errorReason: string) => failedUpload(failedBy(why), { errorReason });
 
-const nothing: SeenFile = { key: '', version: 0, modifyTime: 0 };
+const nothing: SeenFile = { key: '', modifyTime: 0 };
 export const seenOf = ({ key, version, modifyTime }: SeenFile): SeenFile => ({ key, version, modifyTime });
 
 /**
  * What uploads may replace:
  * - An upload replaces only the file that its user has seen in its place, as it was then. Each question names that state, and
  *   the service refuses to replace any other, up to the moment in which it lists the file.
- * - Its user has seen what the question about the taken name was about. Into folders that are merged nobody has looked: the
- *   first upload there looks for all, and what others have saved since the choice counts as unseen.
+ * - Its user has seen what the question about the taken name was about. Into folders that are merged nobody has looked: there
+ *   the time of that question stands for the state.
  * - What is refused fails, and its row says why. Only then is another try a new choice, about what the row spoke of.
  * - Of this list's uploads to one place the one that was chosen last stays, whichever comes through first.
  * - One upload makes one file, however often it is asked for: each question is its next turn, takes the place of what an
@@ -76,6 +76,8 @@ export class Replacements implements RowFollower {
   /** By folder. Uploads that wait for the same one look together. */
   private readonly looks = new Map<string, Promise<ReadonlyMap<string, DiskItem>>>();
   private readonly arrived = new Gathered(uploads => this.endOlder(uploads));
+  /** A listing has told versions. */
+  private isHeldByService = false;
 
   constructor(private readonly needs: Needs) {
     needs.core.follow(this);
@@ -107,7 +109,9 @@ export class Replacements implements RowFollower {
       this.arrived.flush();
       this.assertLatest(taskId);
       try {
-        return await send(this.nextQuestion(taskId));
+        const answer = await send(this.nextQuestion(taskId));
+        this.noteGrant(taskId, answer);
+        return answer;
       } catch (error) {
         const ret = error instanceof UploadError && error.ret;
         if (ret !== replacedIsOther && ret !== replacedIsGone) throw error;
@@ -124,7 +128,7 @@ export class Replacements implements RowFollower {
     if (!context || !isNewChoice(row)) return;
     // It is another upload: the service may have got the first one unheard, before others have saved.
     const { found, turn, ...others } = context;
-    const input = { ...context.input, chosenAt: Date.now() };
+    const input = { ...context.input, chosenAt: Date.now(), seenAt: undefined };
     // Its row has said that it becomes a new file, whatever others have put there since.
     if (hasLostReplaced(row)) input.fileExistOption = 2;
     contexts.keep(row.id, { ...others, replacing: found, input });
@@ -137,16 +141,35 @@ export class Replacements implements RowFollower {
     // After a kill nobody here knows the last turn, but it was earlier.
     const turn = { id, at: Math.max(at + 1, Math.round(serviceNow())) };
     contexts.keep(taskId, { ...context, turn });
-    return replaces(context)
-      ? { fileExistOption: 1, replacing: context.replacing, turn }
-      : { fileExistOption: 2, turn };
+    if (!replaces(context)) return { fileExistOption: 2, turn };
+    const { replacing } = context;
+    return { fileExistOption: 1, ...(replacing ? { replacing } : { seenAt: this.seenAt(context) }), turn };
   }
 
-  /** For whoever has seen nothing there yet; for an older service, each time. */
+  /** By the clock of the service. */
+  private seenAt({ input }: UploadContext): number {
+    const { chosenAt = Date.now(), seenAt = chosenAt } = input;
+    return Math.round(seenAt + this.needs.serviceNow() - Date.now());
+  }
+
+  /** From now on it may replace only what the service has found there. */
+  private noteGrant(
+    taskId: string,
+    { instantSuccess, fileId: key = '', fileVersion = 1 }: InstantUploadResult,
+  ): void {
+    const { contexts } = this.needs;
+    const context = contexts.get(taskId);
+    if (instantSuccess || !context || !replaces(context) || context.replacing) return;
+    const replacing = fileVersion > 1 ? { key, version: fileVersion - 1, modifyTime: 0 } : nothing;
+    contexts.keep(taskId, { ...context, replacing });
+  }
+
+  /** For an older service. */
   private async look(taskId: string, pdirKey: string, check: () => void): Promise<void> {
     const { contexts, queryDirContent } = this.needs;
     const context = contexts.get(taskId);
-    if (!context || !replaces(context) || context.replacing?.version !== undefined) return;
+    if (!context || !replaces(context)) return;
+    if (this.isHeldByService || context.replacing?.version !== undefined) return;
     const look =
       this.looks.get(pdirKey) ??
       queryDirContent(pdirKey)
@@ -163,24 +186,23 @@ export class Replacements implements RowFollower {
     const there = (await look).get(this.nameOf(context));
     check();
     const { replacing } = contexts.get(taskId)!;
-    if (!replacing || replacing.version !== undefined) return;
     const { key, modifyTime } = there ?? nothing;
-    if (key !== replacing.key || modifyTime !== replacing.modifyTime) await this.meet(taskId, pdirKey, check);
+    const isAsSeen = key === replacing?.key && modifyTime === replacing?.modifyTime;
+    if (!this.isHeldByService && !isAsSeen) await this.meet(taskId, pdirKey, check);
   }
 
   /** For all uploads that lead there. */
   private see(pdirKey: string, items: readonly DiskItem[]): ReadonlyMap<string, DiskItem> {
-    const { contexts, folders, serviceNow } = this.needs;
+    const { contexts, folders } = this.needs;
     const files = new Map(items.flatMap(item => (item.isDir ? [] : [[item.name, item]])));
-    const isOldService = [...files.values()].some(({ version }) => version === undefined);
-    const unseen = isOldService ? { ...nothing, version: undefined } : nothing;
+    this.isHeldByService = items.some(({ version }) => version !== undefined);
+    if (this.isHeldByService) return files;
     for (const [id, context] of contexts.entries()) {
       if (!replaces(context) || context.replacing || folders.knownTarget(context)?.pdirKey !== pdirKey)
         continue;
       const there = files.get(this.nameOf(context));
-      const { chosenAt = Infinity } = context.input;
-      const isSeen = there && there.modifyTime <= chosenAt + serviceNow() - Date.now();
-      contexts.keep(id, { ...context, replacing: isSeen ? seenOf(there) : unseen });
+      const isSeen = there && there.modifyTime <= this.seenAt(context);
+      contexts.keep(id, { ...context, replacing: isSeen ? seenOf(there) : nothing });
     }
     return files;
   }

@@ -95,6 +95,7 @@ const fileFields = (file: InstantUploadRequest) => ({
   file_exist_option: file.fileExistOption ?? 2,
   base_file_id: file.replacing?.key,
   base_file_version: file.replacing?.version,
+  base_time: file.seenAt,
   upload_id: file.turn?.id,
   upload_turn: file.turn?.at,
   ext_info: {

@@ -413,6 +413,42 @@ test.each(
   expect(await contents()).toMatchObject({ 'a.txt': 'mine' });
 });
 
+test('who merges folders replaces only what was there when the question came', async () => {
+  const { user } = page.drive;
+  const trip = await page.disk.createFolder(user.main, 'trip');
+  const put = (name: string, text: string, folder = trip.key) =>
+    uploadFile(user, { folder, name, content: Buffer.from(text), replaces: true });
+  for (const name of ['seen.txt', 'saved.txt']) await put(name, 'old');
+  await put('moved.txt', 'theirs', user.main);
+  await new Promise(resolve => setTimeout(resolve, 20));
+  const names = ['seen.txt', 'saved.txt', 'moved.txt'];
+  const source = path.dirname(names.map(name => file(name, 'mine', 'trip'))[0]!);
+  const place = { pdirKey: user.main, ppdirKey: '', targetPath: 'Harbel' };
+  void page.transfers.addCheckedUpload({ ...place, filePaths: [source] });
+  const question = () => page.transfers.nameQuestions.getOpen();
+  await expect.poll(question).toBeDefined();
+  await put('saved.txt', 'theirs');
+  const moved = (await page.items()).find(({ name }) => name === 'moved.txt');
+  await page.disk.move([moved!], user.main, trip.key);
+  question()!.answer({ action: 'replace', applyAll: false });
+  await expect
+    .poll(() => page.statuses())
+    .toEqual({
+      'seen.txt': 'completed',
+      'saved.txt': 'failed',
+      'moved.txt': 'failed',
+    });
+  const found = (await page.disk.queryDirContent(trip.key)).map(async ({ key, name }) => [
+    name,
+    String(await downloadFile(user, trip.key, key)),
+  ]);
+  expect(Object.fromEntries(await Promise.all(found))).toEqual({
+    'seen.txt': 'mine',
+    'saved.txt': 'theirs',
+    'moved.txt': 'theirs',
+  });
+});
+
 test('nothing that others have saved is replaced in a service that knows neither versions nor turns', async () => {
   page.drive.isOldService = true;
   const { user } = page.drive;
