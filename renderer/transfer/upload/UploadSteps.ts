@@ -75,11 +75,7 @@ export class UploadSteps {
     await gate.enterNetworkPhase();
     check();
     const params = { ...content, target, videoInfo, instantResult: { instantSuccess: false } };
-    const isEdit = this.isEdit(taskId);
-    const canAsk = Boolean(content.fileSha);
-    if (isEdit && !canAsk) throw failedUpload(failedBy('upload/check-failed'));
-    // While an edit waits for its turn, somebody else may save the document: it asks only then.
-    if (isEdit || !canAsk) return { instantSuccess: false, fileSize: content.fileSize, uploadParams: params };
+    if (!content.fileSha) return { instantSuccess: false, fileSize: content.fileSize, uploadParams: params };
     const prepared = await this.getGrant(input, params, check);
     perf.record('upload', 'prepare', performance.now() - startedAt);
     return prepared;
@@ -92,12 +88,7 @@ export class UploadSteps {
   ): Promise<TransferTaskSnapshot> {
     const { taskId } = input;
     const check = this.checkOf(taskId, isCurrent);
-    const { uploadParams, completedSnapshot } = this.isEdit(taskId)
-      ? await this.getGrant(input, prepared.uploadParams!, check)
-      : prepared;
-    if (completedSnapshot) return completedSnapshot;
-    check();
-    const params = uploadParams!;
+    const params = prepared.uploadParams!;
     const { fileSize, instantResult } = params;
     this.needs.tracker.markTransferStarted(taskId, {
       transferMode: 'normal',
@@ -119,10 +110,6 @@ export class UploadSteps {
       // What changes all the time would never get there otherwise.
       return sendFile(this.needs, input, renewed.uploadParams, error.errorCode === contentChanged);
     }
-  }
-
-  private isEdit(taskId: string): boolean {
-    return Boolean(this.needs.contexts.get(taskId)?.input.nativeEditFileId);
   }
 
   private getGrant(
