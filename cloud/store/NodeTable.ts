@@ -23,7 +23,7 @@ export interface DriveNode {
   sub_dir_count: number;
   change: number;
   left_change: number;
-  /** Since when it lies in this place with this content. */
+  /** When it was put into its folder by this name, or got this content. */
   arrived: number;
   binned_with: string | null;
   place: number;
@@ -85,6 +85,7 @@ export class NodeTable {
   private readonly changed: Statement<[string, number, number], DriveNode>;
   private readonly content: Statement<[object], 0 | 1 | null>;
   private readonly below: Statement<[string], string>;
+  private readonly arrival: Statement<[string], number>;
   private readonly insert: Statement<[object]>;
   private readonly grow: Statement<[object]>;
 
@@ -117,6 +118,14 @@ export class NodeTable {
          ) SELECT key FROM below`,
       )
       .pluck();
+    this.arrival = db
+      .prepare<[string], number>(
+        `WITH RECURSIVE above (key, parent, arrived) AS (
+           SELECT key, parent, arrived FROM nodes WHERE key = ?
+           UNION ALL SELECT nodes.key, nodes.parent, nodes.arrived FROM nodes JOIN above ON nodes.key = above.parent
+         ) SELECT max(arrived) FROM above`,
+      )
+      .pluck();
     this.insert = db.prepare(
       `INSERT INTO nodes (key, uid, parent, name, is_dir, sha, doc_type, size, created, modified, taken, change,
          share_group, added_by, in_safe_box, arrived)
@@ -141,6 +150,11 @@ export class NodeTable {
   /** 0 when there is no such node. */
   sizeOf(key: string): number {
     return this.size.get(key) ?? 0;
+  }
+
+  /** Since when it lies where it does with this content: it may have come with a folder. */
+  arrivalOf(key: string): number {
+    return this.arrival.get(key)!;
   }
 
   childNamed(parent: string, name: string): DriveNode | undefined {

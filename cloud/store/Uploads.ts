@@ -152,7 +152,7 @@ export class Uploads {
    * though an earlier turn of it has been locked away.
    */
   private spotFor<File extends UploadedFile>(uid: number, asked: File) {
-    const { drive, turns, rights } = this.needs;
+    const { drive, nodes, turns, rights } = this.needs;
     if (!turns.isLast(uid, asked)) throw new Refusal(108388);
     const made = turns.madeBy(uid, asked);
     if (made?.in_safe_box && !asked.in_safe_box) throw new Refusal(replacedIsGone);
@@ -169,7 +169,7 @@ export class Uploads {
     if (!replaces || there?.sha === sha) return { file, spot };
     if (!there && base) throw new Refusal(replacedIsGone);
     const isOther = base !== null && (there?.key !== base || there.version !== base_version);
-    const isLater = base_time !== null && there && there.arrived > base_time;
+    const isLater = base_time !== null && there && nodes.arrivalOf(there.key) > base_time;
     if (there && (isOther || isLater)) throw new Refusal(replacedIsOther);
     return { file, spot };
   }

@@ -416,37 +416,33 @@ test.each(
 test('who merges folders replaces only what was there when the question came', async () => {
   const { user } = page.drive;
   const trip = await page.disk.createFolder(user.main, 'trip');
+  const days = await page.disk.createFolder(user.main, 'days');
   const put = (name: string, text: string, folder = trip.key) =>
     uploadFile(user, { folder, name, content: Buffer.from(text), replaces: true });
   for (const name of ['seen.txt', 'saved.txt']) await put(name, 'old');
   await put('moved.txt', 'theirs', user.main);
-  await new Promise(resolve => setTimeout(resolve, 20));
-  const names = ['seen.txt', 'saved.txt', 'moved.txt'];
-  const source = path.dirname(names.map(name => file(name, 'mine', 'trip'))[0]!);
+  await put('day.txt', 'theirs', days.key);
+  const source = path.dirname(file('day.txt', 'mine', 'trip/days'));
+  for (const name of ['seen.txt', 'saved.txt', 'moved.txt']) file(name, 'mine', 'trip');
   const place = { pdirKey: user.main, ppdirKey: '', targetPath: 'Harbel' };
-  void page.transfers.addCheckedUpload({ ...place, filePaths: [source] });
+  void page.transfers.addCheckedUpload({ ...place, filePaths: [path.dirname(source)] });
   const question = () => page.transfers.nameQuestions.getOpen();
   await expect.poll(question).toBeDefined();
   await put('saved.txt', 'theirs');
-  const moved = (await page.items()).find(({ name }) => name === 'moved.txt');
-  await page.disk.move([moved!], user.main, trip.key);
+  const moved = (await page.items()).filter(({ name }) => name === 'moved.txt');
+  await page.disk.move([...moved, days], user.main, trip.key);
   question()!.answer({ action: 'replace', applyAll: false });
-  await expect
-    .poll(() => page.statuses())
-    .toEqual({
-      'seen.txt': 'completed',
-      'saved.txt': 'failed',
-      'moved.txt': 'failed',
-    });
-  const found = (await page.disk.queryDirContent(trip.key)).map(async ({ key, name }) => [
-    name,
-    String(await downloadFile(user, trip.key, key)),
-  ]);
-  expect(Object.fromEntries(await Promise.all(found))).toEqual({
-    'seen.txt': 'mine',
-    'saved.txt': 'theirs',
-    'moved.txt': 'theirs',
+  const refused = { 'saved.txt': 'failed', 'moved.txt': 'failed', 'day.txt': 'failed' };
+  await expect.poll(() => page.statuses()).toEqual({ 'seen.txt': 'completed', ...refused });
+  const found = [trip, days].map(async ({ key }) => {
+    const files = (await page.disk.queryDirContent(key)).filter(({ isDir }) => !isDir);
+    const texts = files.map(async file => [file.name, String(await downloadFile(user, key, file.key))]);
+    return Object.fromEntries(await Promise.all(texts));
   });
+  expect(await Promise.all(found)).toEqual([
+    { 'seen.txt': 'mine', 'saved.txt': 'theirs', 'moved.txt': 'theirs' },
+    { 'day.txt': 'theirs' },
+  ]);
 });
 
 test('nothing that others have saved is replaced in a service that knows neither versions nor turns', async () => {
