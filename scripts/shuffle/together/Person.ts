@@ -268,7 +268,8 @@ export class Person {
     await this.showFiles();
     const { dice } = this.around;
     const name = dice.pick(await this.namesOf(this.fileNames));
-    const next = dice.below(2) ? dice.pick(this.fileNames) : `${++this.count} ${name}`;
+    const taken = this.fileNames.filter(other => other !== name);
+    const next = dice.below(2) ? dice.pick(taken) : `${++this.count} ${name}`;
     this.say(`renames ${name} to ${next}`);
     for (const { names } of this.wishes) if (names.includes(name)) names.push(next);
     await rowOf(this.page, name).click(besideName);
