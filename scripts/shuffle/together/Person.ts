@@ -112,13 +112,14 @@ export class Person {
     const answer = canReplace ? dice.pick([...Array(8).fill('替换'), '跳过', '取消']) : '跳过';
     const isForAll = answer !== '取消' && !dice.below(3);
     this.say(`answers ${answer} about ${name}${isForAll ? ' and all others' : ''}`);
-    const wishes = this.wishes.filter(
-      ({ isDocument, names }) => !isDocument && (isForAll || names[0] === name),
-    );
-    for (const wish of wishes)
+    const uploads = this.wishes.filter(({ isDocument }) => !isDocument);
+    const asked = uploads.filter(({ names }) => names[0] === name);
+    const folders = new Set(asked.map(({ file }) => path.dirname(file)));
+    const isWithThem = ({ file }: Wish) => folders.has(path.dirname(file));
+    const isForOne = answer !== '取消' && !isForAll;
+    for (const wish of isForOne ? asked : uploads.filter(isWithThem))
       if (answer === '替换') wish.asked.push(askedAt);
-      else wish.isLoose = true;
-    if (answer === '取消') for (const wish of this.wishes) if (!wish.isDocument) wish.isLoose = true;
+      else if (!wish.asked.length) wish.isLoose = true;
     if (isForAll) await question.getByText('应用到全部').click();
     await question.getByRole('button', { name: answer === '替换' ? /^(替换|合并)$/ : answer }).click();
     await wait(200);

@@ -61,6 +61,11 @@ export async function shuffleTogether({ seed: first, minutes, inGroup }: Chances
   });
   const scene = { cloud, machines, people, texts };
   const end = Date.now() + minutes * 60_000;
+  const stop = async () => {
+    for (const machine of machines.toReversed()) await machine.stop();
+  };
+  for (const signal of ['SIGINT', 'SIGTERM'] as const)
+    process.once(signal, () => void stop().finally(() => process.exit()));
   try {
     await drive.clear();
     await new SafeBoxClient(cloud).setUp('open sesame');
@@ -81,7 +86,7 @@ export async function shuffleTogether({ seed: first, minutes, inGroup }: Chances
       console.log(steps.join('\n'));
     }
   } finally {
-    for (const machine of machines.toReversed()) await machine.stop();
+    await stop();
   }
 }
 
