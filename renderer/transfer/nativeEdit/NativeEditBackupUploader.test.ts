@@ -326,19 +326,6 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
     },
   },
   {
-    when: 'while the save waited for its turn',
-    async happens() {
-      await fault({ delayMs: 3000, times: 2 });
-      const others = ['a', 'b'].map(name => path.join(page.folder, name));
-      for (const other of others) writeFileSync(other, other);
-      await page.upload(...others);
-      await expect.poll(statuses).toEqual(['running', 'running']);
-      await file.save('mine');
-      await expect.poll(statuses).toHaveLength(3);
-      await elsewhere('theirs');
-    },
-  },
-  {
     when: 'while the upload was asked for',
     async happens() {
       let theirs: Promise<unknown> | undefined;

@@ -38,6 +38,8 @@ interface Needs extends DriveContent {
   tracker: TransferAttemptTracker;
 }
 
+type Files = ReadonlyMap<string, DiskItem>;
+
 const outdated = 'upload_outdated';
 const replacedGone = 'upload_replaced_gone';
 
@@ -74,7 +76,7 @@ export const seenOf = ({ key, version, modifyTime }: SeenFile): SeenFile => ({ k
  */
 export class Replacements implements RowFollower {
   /** By folder. Uploads that wait for the same one look together. */
-  private readonly looks = new Map<string, Promise<ReadonlyMap<string, DiskItem>>>();
+  private readonly looks = new Map<string, Promise<Files | undefined>>();
   private readonly arrived = new Gathered(uploads => this.endOlder(uploads));
   /** A listing has told versions. */
   private isHeldByService = false;
@@ -177,26 +179,27 @@ export class Replacements implements RowFollower {
           items => this.see(pdirKey, items),
           error => {
             // The question tells that, too, and then the folder may be made anew.
-            if (isGone(error)) return new Map();
-            throw error;
+            if (!isGone(error)) throw error;
+            return undefined;
           },
         )
         .finally(() => this.looks.delete(pdirKey));
     this.looks.set(pdirKey, look);
-    const there = (await look).get(this.nameOf(context));
+    const files = await look;
     check();
+    if (!files) return;
     const { replacing } = contexts.get(taskId)!;
-    const { key, modifyTime } = there ?? nothing;
+    const { key, modifyTime } = files.get(this.nameOf(context)) ?? nothing;
     const isAsSeen = key === replacing?.key && modifyTime === replacing?.modifyTime;
-    if (!this.isHeldByService && !isAsSeen) await this.meet(taskId, pdirKey, check);
+    if (!isAsSeen) await this.meet(taskId, pdirKey, check);
   }
 
-  /** For all uploads that lead there. */
-  private see(pdirKey: string, items: readonly DiskItem[]): ReadonlyMap<string, DiskItem> {
+  /** For all uploads that lead there. Answers nothing when the service itself sees to it. */
+  private see(pdirKey: string, items: readonly DiskItem[]): Files | undefined {
     const { contexts, folders } = this.needs;
     const files = new Map(items.flatMap(item => (item.isDir ? [] : [[item.name, item]])));
     this.isHeldByService = items.some(({ version }) => version !== undefined);
-    if (this.isHeldByService) return files;
+    if (this.isHeldByService) return undefined;
     for (const [id, context] of contexts.entries()) {
       if (!replaces(context) || context.replacing || folders.knownTarget(context)?.pdirKey !== pdirKey)
         continue;
