@@ -15,6 +15,7 @@ function page() {
   const done: string[] = [];
   const platform = {
     auth: { getCredential: async () => null },
+    nativeOpen: { cancel: async () => {} },
     player: {
       onEvent: () => () => {},
       prelaunch: async () => ({ success: true }),
