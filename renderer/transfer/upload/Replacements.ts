@@ -118,6 +118,8 @@ export class Replacements implements RowFollower {
         const ret = error instanceof UploadError && error.ret;
         if (ret !== replacedIsOther && ret !== replacedIsGone) throw error;
         check();
+        // Also when what this upload has made before lies in the safe box, whatever is in its place now.
+        if (ret === replacedIsGone) throw failed('upload/replaces-nothing', replacedGone);
         await this.meet(taskId, pdirKey, check);
       }
     }
@@ -216,9 +218,7 @@ export class Replacements implements RowFollower {
    */
   private async meet(taskId: string, pdirKey: string, check: () => void): Promise<void> {
     const { contexts, findFiles } = this.needs;
-    const before = contexts.get(taskId)!;
-    const files = replaces(before) ? await findFiles(pdirKey, new Set([this.nameOf(before)])) : [];
-    const [there] = files;
+    const [there] = await findFiles(pdirKey, new Set([this.nameOf(contexts.get(taskId)!)]));
     check();
     const context = contexts.get(taskId)!;
     const found = there ? seenOf(there) : nothing;

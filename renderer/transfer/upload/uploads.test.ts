@@ -334,6 +334,31 @@ test.each(meetings)(
   },
 );
 
+test('an upload that has gone into the safe box unheard asks once, though an older one lies in its place now', async () => {
+  const { user } = page.drive;
+  await user.ask('/vip', { method: 'POST', body: 'offer=member' });
+  const box = await new SafeBoxClient(user).setUp('open sesame');
+  await slow();
+  await replace(file('a.txt', 'older'.repeat(200_000)));
+  await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
+  await page.transfers.pauseAll('upload');
+  await user.control('PUT', 'faults', [{ match: { path: uploadPaths.commit }, after: true, delayMs: 1000 }]);
+  await replace(file('a.txt', 'newer', 'other'));
+  await expect.poll(contents).toEqual({ 'a.txt': 'newer' });
+  page.restartKilled();
+  await box.moveIn((await page.items()).map(({ key }) => key));
+  await heal();
+  const [older, newer] = page.rows();
+  await page.transfers.resume(older!.id, 'upload');
+  await expect.poll(() => page.rows().map(({ status }) => status)).toContain('completed');
+
+  page.drive.calls.length = 0;
+  await page.transfers.retryUpload(newer!.id);
+  await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(['completed', 'failed']);
+  expect(page.rows()[1]!.errorMessage).toMatch(/^要替换的文件已被移动或删除/);
+  expect(page.drive.calls.filter(call => call === 'DiskFileUpload')).toHaveLength(1);
+});
+
 const othersSaves = [
   { what: 'saved', there: 'seen', isBegunBefore: false },
   { what: 'begun to save before and saved', there: 'seen', isBegunBefore: true },
