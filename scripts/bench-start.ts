@@ -1,9 +1,9 @@
 // How long a person waits for a window, and a page for the host. Needs a built client: npm run build.
-import { median } from './drive/figures';
 import '../bridge/page/globals';
 import { channels } from '../bridge/channels';
 import { type Client, demoAccount } from '../e2e/client';
 import { Machine } from '../e2e/machine';
+import { median } from './drive/figures';
 import { memoryOf } from './drive/processMemory';
 import { bareStart } from './start/bareStart';
 import { ClockedClient } from './start/ClockedClient';

@@ -148,8 +148,8 @@ export class Uploads {
   }
 
   /**
-   * Where the file goes now, or where it lies if it has come already. Fails when it would replace what its sender has never seen, or lie open
-   * though an earlier turn of it has been locked away.
+   * Where the file goes now, or `come`, the file itself, when an earlier turn has brought it. Fails when it would replace
+   * what its sender has never seen, or lie open though an earlier turn of it has been locked away.
    */
   private spotFor<File extends UploadedFile>(uid: number, asked: File) {
     const { drive, nodes, turns, rights } = this.needs;

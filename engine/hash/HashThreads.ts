@@ -36,9 +36,9 @@ interface Thread {
 }
 
 const threadCount = 4;
-/** With those that a file holds. */
+/** Together with threads that are held by a file on a drive that no longer answers. */
 const mostThreads = 16;
-/** From then on others don't wait for the thread. */
+/** A file that is read for so long without a pause holds its thread: others go to another one. */
 const heldAfterMs = 2000;
 
 /** Hashes any number of files at once: all begin at once, and those of a thread take turns. */

@@ -4,7 +4,7 @@ import type { BridgeRegistry } from './registry';
 
 const { network, upload, download, tray, notification } = channels;
 
-/** Operations that the bridge still has, though no page needs them any more. They do nothing, and each has its fixed answer. */
+/** Operations of the bridge that no page needs any more. They do nothing, and each has its fixed answer. */
 const retired: { answer: unknown; operations: Channel<'request', never, unknown>[] }[] = [
   {
     answer: undefined,

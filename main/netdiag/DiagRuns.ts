@@ -4,7 +4,7 @@ import type { NetDiagRun } from '../../common/netDiag';
 export type TellWindow = (push: () => void, isPassing?: boolean) => void;
 
 interface Run extends NetDiagRun {
-  /** The one before it has cleared up. */
+  /** Settles when the run before it has cleared up. */
   turn: Promise<unknown>;
   report: Promise<unknown>;
   told: (() => void)[];
@@ -55,7 +55,7 @@ export class DiagRuns {
     await this.current?.turn;
   }
 
-  /** The speed tests of the account have been stopped. Nobody else shares them. */
+  /** The account's speed tests only clear up from now on. Nobody else shares them. */
   endAccount(): void {
     if (this.current && this.current.kind !== 'connectivity') this.current.isOver = true;
   }

@@ -39,7 +39,7 @@ export function registerStorageHandlers(needs: StorageHandlerNeeds): void {
       return otherwise;
     }
   };
-  /** Also of what found the disk full: it counts at once. */
+  /** Also of a change that found no room on the disk: the store answers with it all the same. */
   const tellOthers = (writer: ShellPage, key: string) => {
     for (const page of shell.app.pages()) {
       if (page !== writer) registry.push(page, channels.storage.changed, { key });

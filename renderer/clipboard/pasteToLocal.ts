@@ -9,7 +9,7 @@ export interface LocalPasteNeeds extends LocalDownloadNeeds {
   remove(items: DiskItem[]): Promise<unknown>;
 }
 
-/** All is here, but the drive has something newer, or could not be asked for the `cause`. */
+/** All is here, but stays in the drive, too: that has something newer, or, with a `cause`, could not be asked. */
 export class KeptInDriveError extends Error {
   override name = 'KeptInDriveError';
 }

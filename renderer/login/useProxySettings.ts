@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
-import { textOfError } from '../../common/textOfError';
 import '../../bridge/page/globals';
 import { noProxy, type ProxySettings } from '../../common/settings';
+import { textOfError } from '../../common/textOfError';
 import { createLogger } from '../foundation/log';
 
 const log = createLogger('LoginPage');

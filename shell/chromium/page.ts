@@ -61,7 +61,7 @@ export class FramePage implements ShellPage {
   private deliveries?: Deliveries;
   private loader = '';
   private lastLoad = 0;
-  /** Whatever has come of it. */
+  /** The address that was to be shown last, also when nothing has come of it. */
   private lastWanted = '';
   /** The frame was made with the document that it shall show. */
   private isBeginning = false;

@@ -225,7 +225,7 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     this.visible = false;
     for (const page of this.pages()) page.end();
     void this.opened
-      .catch(() => this.found) // hidden, it would run on
+      .catch(() => this.found) // it couldn't be dressed, and would run on unseen
       .then(({ target }) => target.session.send('Target.closeTarget', { targetId: target.id }))
       .catch(() => {});
     setImmediate(() => this.closed.emit());

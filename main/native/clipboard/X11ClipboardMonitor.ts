@@ -47,7 +47,7 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
     this.listeners.push(listener);
   }
 
-  /** Only of what this client has put there. */
+  /** Removes only what this client has put there. */
   clearClipboard(): void {
     if (!this.offered) return;
     this.offered = undefined;

@@ -22,18 +22,7 @@ import { type VipState, withChannels } from './withChannels';
 const log = createLogger('DiskPreviewService');
 
 /** What a local application's copy of a file is downloaded with. */
-export type NativeOpenDownloadInfo = Pick<
-  DownloadLink,
-  | 'downloadUrl'
-  | 'downloadIp'
-  | 'fileSha1'
-  | 'fileVersion'
-  | 'channelCount'
-  | 'blockSize'
-  | 'cookie'
-  | 'speedLimit'
-  | 'fileSize'
->;
+export type NativeOpenDownloadInfo = Omit<DownloadLink, 'fileId' | 'fileName' | 'highPrority'>;
 
 export interface DecompressInput {
   archive: DiskItem;
@@ -151,22 +140,8 @@ export class DiskPreviewService {
     if (!link) throw new DiskError({ code, message: translate('获取预下载信息失败：响应文件列表为空') });
     // The service answers for each file by itself.
     if (!link.downloadUrl) throw new DiskError({ code, message: translate('获取预下载信息失败') });
-    const { downloadUrl, downloadIp, fileSha1, fileVersion, ...speeds } = withChannels(
-      link,
-      this.needs.getVipState(),
-    );
-    const { channelCount, blockSize, cookie, speedLimit, fileSize } = speeds;
-    return {
-      downloadUrl,
-      downloadIp,
-      fileSha1,
-      fileVersion,
-      channelCount,
-      blockSize,
-      cookie,
-      speedLimit,
-      fileSize,
-    };
+    const { fileId, fileName, highPrority, ...info } = withChannels(link, this.needs.getVipState());
+    return info;
   }
 
   /** Where the player finds a film. `uin` is its owner. */

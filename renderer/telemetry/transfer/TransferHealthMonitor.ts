@@ -308,7 +308,8 @@ export class TransferHealthMonitor {
 
   readonly handleNativeOpenStatus = (change: NativeOpenStatus): void => {
     const { status, errorCode, error, failure, fileName = '' } = change;
-    // A document that no program opens comes as "cancelled" with a code. A status without a code only tells where a save went.
+    // Only failures have a code, also that of a document that no program opens, which comes as "cancelled". An error
+    // without one tells where a save went.
     const hasFailed = errorCode !== undefined;
     if (!hasFailed && status !== 'watching' && status !== 'cancelled') return;
     const none = { errorCode: '0', errorMessage: '' };

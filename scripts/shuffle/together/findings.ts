@@ -12,7 +12,7 @@ export interface Told {
 /** The short names of all that were written, by their hashes. */
 type Texts = ReadonlyMap<string, string>;
 
-const timeOf = (time: number) => new Date(time).toTimeString().slice(0, 8);
+export const timeOf = (time: number) => new Date(time).toTimeString().slice(0, 8);
 
 /** Texts that went from the cloud though nobody who did it can have seen them. */
 export function lossesIn(contents: Contents, people: Person[], texts: Texts): string[] {

@@ -14,7 +14,7 @@ import { Machine } from '../../../e2e/machine';
 import { Dice } from '../Dice';
 import { Contents } from './Contents';
 import { changeWeather } from './changeWeather';
-import { doublesIn, lossesIn, missingIn, stuckIn, type Told } from './findings';
+import { doublesIn, lossesIn, missingIn, stuckIn, type Told, timeOf } from './findings';
 import { Person } from './Person';
 
 const otherAccount = 700002;
@@ -44,7 +44,7 @@ export async function shuffleTogether({ seed: first, minutes, inGroup }: Chances
   const cloud = machine.cloudClient();
   const drive = await CloudFiles.of(cloud);
   let steps: string[] = [];
-  const say = (step: string) => steps.push(`${new Date().toTimeString().slice(0, 8)}  ${step}`);
+  const say = (step: string) => steps.push(`${timeOf(Date.now())}  ${step}`);
   const dice = new Dice(first);
   const name = inGroup ? '编辑部' : undefined;
   const texts = new Map<string, string>();
