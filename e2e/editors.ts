@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process';
 import { appendFileSync, existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { strFromU8, unzipSync } from 'fflate';
-import type { WatchTimes } from '../common/config';
+import { makeConfig } from '../common/config';
 import { until } from './client';
 import { isInstalled, type Machine } from './machine';
 
@@ -13,7 +13,7 @@ export const hasWriter = ['lowriter', 'gio'].every(isInstalled) && existsSync(un
 
 /** As a person chooses them in the desktop's settings. What they save is found soon. */
 export function chooseEditors({ env }: Machine): void {
-  const editWatch: WatchTimes = { pollMs: 500, settleMs: 300, processCheckMs: 10_000, lookMs: 60_000 };
+  const editWatch = { ...makeConfig(0).editWatch, pollMs: 500, settleMs: 300 };
   env.VD_CONFIG = JSON.stringify({ editWatch });
   const word = 'application/vnd.openxmlformats-officedocument.wordprocessingml.document';
   const editors = { 'text/plain': 'org.xfce.mousepad.desktop', [word]: 'libreoffice-writer.desktop' };

@@ -65,7 +65,7 @@ export class NativeEditing {
   readonly follow = (items: readonly PlacedItem[]): void => {
     const places = items.map(({ key, name, isDir, parentKey }) => ({ key, name, isDir, parentKey }));
     this.needs.platform.nativeOpen
-      ?.followItems(places)
+      .followItems(places)
       .catch(error => log.warn('[NativeEdit] followItems failed:', error));
   };
 
@@ -82,7 +82,7 @@ export class NativeEditing {
   /** These files and folders lie in the safe box now: nobody finds them among the copies of documents that were open. */
   readonly forget = (keys: string[]): void => {
     this.needs.platform.nativeOpen
-      ?.dropCopies(keys)
+      .dropCopies(keys)
       .catch(error => log.warn('[NativeEdit] dropCopies failed:', error));
   };
 
