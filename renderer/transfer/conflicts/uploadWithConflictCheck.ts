@@ -1,24 +1,22 @@
 import { baseNameOfPath } from '../baseNameOfPath';
-import type { ConflictCheckResult, UploadConflict, UploadIntent } from '../model/records';
+import type { UploadConflict, UploadIntent } from '../model/records';
 import type { ConflictResolution } from './askAboutConflicts';
 
 interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'targetPath' | 'safeToken'> {
   filePaths: string[];
   areFolders(paths: string[]): Promise<boolean[]>;
-  checkConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult | undefined>;
+  findConflicts(dirKey: string, names: string[]): Promise<UploadConflict[]>;
   resolveConflicts(conflicts: UploadConflict[]): Promise<ConflictResolution>;
   addUpload(intent: UploadIntent): Promise<unknown>;
 }
 
 /** Uploads, once a person has said what becomes of names that are taken. False when nothing shall be uploaded. */
 export async function uploadWithConflictCheck(request: CheckedUpload): Promise<boolean> {
-  const { filePaths, areFolders, checkConflicts, resolveConflicts, addUpload, ...target } = request;
+  const { filePaths, areFolders, findConflicts, resolveConflicts, addUpload, ...target } = request;
   if (!filePaths.length) return false;
   const names = [...new Set(filePaths.map(baseNameOfPath))];
   const seenAt = Date.now();
-  // Where the folder can't be listed, the service finds another name for what is there.
-  const found = await checkConflicts(target.pdirKey, names).catch(() => undefined);
-  const conflicts = found ? await conflictsOf(found, filePaths, areFolders) : [];
+  const conflicts = await realConflicts(await findConflicts(target.pdirKey, names), filePaths, areFolders);
   if (!conflicts.length) {
     await addUpload({ ...target, filePaths, fileExistOption: 2 });
     return true;
@@ -39,8 +37,8 @@ export async function uploadWithConflictCheck(request: CheckedUpload): Promise<b
 }
 
 /** A file that meets a folder isn't one: the service puts it beside that, with a number. */
-async function conflictsOf(
-  { conflicts }: ConflictCheckResult,
+async function realConflicts(
+  conflicts: readonly UploadConflict[],
   filePaths: readonly string[],
   areFolders: CheckedUpload['areFolders'],
 ): Promise<UploadConflict[]> {

@@ -192,12 +192,6 @@ export interface UploadConflict {
   isBlocked?: boolean;
 }
 
-export interface ConflictCheckResult {
-  hasConflict: boolean;
-  conflicts: UploadConflict[];
-  nonConflicts: string[];
-}
-
 // --- downloads
 
 export type PackItem = DownloadItem;
