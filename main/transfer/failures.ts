@@ -50,7 +50,7 @@ export const wordsOf = (error: unknown): Words => ({
   failure: error instanceof HostFailure ? { code: error.code, values: error.values } : undefined,
 });
 
-/** The same for the snapshot of a task. The code is for want of a better one when something was `said`. */
+/** The same for the snapshot of a task. The code's own words stand only where nothing was `said`. */
 export function failedBy(code: HostFailureCode, said = inWords(code)) {
   return { errorMessage: said.msg || hostFailureTexts[code], failure: said.failure };
 }

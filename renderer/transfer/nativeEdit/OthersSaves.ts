@@ -40,7 +40,7 @@ export class OthersSaves implements EditSaves {
     const file = await findFile(target);
     if (!file) return undefined;
     const { key, version, sha = '' } = file;
-    if (!knownSha1s.includes(sha)) return this.goOnBeside(target, copyId, turn);
+    if (!knownSha1s.includes(sha.toLowerCase())) return this.goOnBeside(target, copyId, turn);
     return version === undefined ? { turn } : { turn, replacing: { key, version } };
   }
 

@@ -182,7 +182,7 @@ export class BulkOperations {
     }
     if (pausedUploads.length)
       await this.attempt('startAll: requeue', () => requeue.requeue(pausedUploads, 'paused'));
-    // Not later: an upload that fails only now says first what another try would do.
+    // Before the downloads, which may take long: what fails meanwhile says in its row first what another try would do.
     const retried =
       direction !== 'download' &&
       this.attempt('startAll: retryAllFailed', () => this.retryAllFailed('upload'));
