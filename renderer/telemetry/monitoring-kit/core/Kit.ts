@@ -34,7 +34,7 @@ export abstract class Kit extends CustomReports {
   private snapshotText = '{}';
   /** Whose records are made now. Each record keeps its owner when another user comes. */
   private owner: Fields = {};
-  /** What holds in place of that for a while, and how many want it so. */
+  /** What `setTempConfig` has changed as long as its work runs, and how many such works there are. */
   private temporary: Fields = {};
   private temporaryUses = 0;
   private parked: ReportRecord[] = [];
