@@ -20,6 +20,8 @@ export class LogSink {
     renderer: new GatheredLines(lines => this.write('renderer', lines)),
   };
   private readonly open = new Map<LogStream, WriteStream>();
+  /** Also those of the last day, whose lines may still be on their way. */
+  private readonly unfinished = new Set<WriteStream>();
   private openedOn = '';
   private hasEnded = false;
   private onNewDay = () => {};
@@ -48,9 +50,8 @@ export class LogSink {
 
   /** Closes the streams and waits until their lines are in the files. */
   async flush(limitMs = 1000): Promise<void> {
-    this.passAll();
-    const written = [...this.open.values()].filter(file => !file.destroyed).map(file => once(file, 'close'));
     this.closeLogStreams();
+    const written = [...this.unfinished].map(file => once(file, 'close'));
     await Promise.race([Promise.allSettled(written), wait(limitMs, undefined, { ref: false })]);
   }
 
@@ -89,6 +90,8 @@ export class LogSink {
     if (open && !open.destroyed) return open;
     const file = createWriteStream(name, { flags: 'a' });
     file.on('error', () => {});
+    file.once('close', () => this.unfinished.delete(file));
+    this.unfinished.add(file);
     this.open.set(stream, file);
     return file;
   }
