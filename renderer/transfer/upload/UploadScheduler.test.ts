@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { uploadCanceled } from '../model/errors';
-import type { UploadFailedEvent, UploadParams, UploadPrepareResult } from '../model/records';
+import type { UploadFailedEvent, UploadPrepareResult } from '../model/records';
 import { UploadScheduler, type UploadSchedulerDeps } from './UploadScheduler';
 
 const input = (taskId: string) => ({
@@ -15,7 +15,6 @@ const input = (taskId: string) => ({
   targetPath: 'Harbel',
 });
 const miss: UploadPrepareResult = { instantSuccess: false, fileSize: 0 };
-const granted = { instantResult: { instantSuccess: false, uploadToken: 'key' } } as UploadParams;
 const turns = () => new Promise(resolve => setTimeout(resolve));
 
 function schedulerAndFrames(steps: Partial<UploadSchedulerDeps['steps']> = {}, options = {}) {
@@ -58,7 +57,7 @@ test.for([
           enter('network', 1);
           await turns();
           enter('network', -1);
-          return { ...miss, fileSize, uploadParams: granted };
+          return { ...miss, fileSize };
         },
         async send({ taskId }) {
           enter('upload', 1);

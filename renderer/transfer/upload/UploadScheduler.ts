@@ -205,13 +205,9 @@ export class UploadScheduler {
     }
   }
 
-  /**
-   * The host sends no more at once than it may. With some small files ahead, it never waits for this page between two.
-   * What has no grant yet asks for it when its turn comes, and then has to go at once.
-   */
-  private filesAhead({ fileSize, uploadParams }: UploadPrepareResult): number {
-    const isGranted = Boolean(uploadParams?.instantResult.uploadToken);
-    return isGranted && fileSize <= largestAhead ? (this.maxUpload - 1) * 2 : 0;
+  /** The host sends no more at once than it may. With some small files ahead, it never waits for this page between two. */
+  private filesAhead({ fileSize }: UploadPrepareResult): number {
+    return fileSize <= largestAhead ? (this.maxUpload - 1) * 2 : 0;
   }
 
   private isOver({ canceled, status }: UploadTaskState): boolean {

@@ -75,7 +75,6 @@ export class UploadSteps {
     await gate.enterNetworkPhase();
     check();
     const params = { ...content, target, videoInfo, instantResult: { instantSuccess: false } };
-    if (!content.fileSha) return { instantSuccess: false, fileSize: content.fileSize, uploadParams: params };
     const prepared = await this.getGrant(input, params, check);
     perf.record('upload', 'prepare', performance.now() - startedAt);
     return prepared;
@@ -196,7 +195,7 @@ export class UploadSteps {
       throw failedUpload(failedBy('source/changed'));
     // A newer save of an edited file may have come meanwhile.
     const latest = contexts.get(taskId);
-    if (content.fileSha && content.fileShaList.length && latest)
+    if (latest)
       contexts.keep(taskId, {
         ...latest,
         ...content,
@@ -261,7 +260,6 @@ export class UploadSteps {
     check: () => void,
   ): Promise<UploadPrepareResult | undefined> {
     const { perf } = this.needs;
-    if (!params.fileSha) return undefined;
     try {
       const renewed = await this.ask(input, params, check);
       if (!renewed.instantSuccess && !renewed.uploadParams?.instantResult.uploadToken)
