@@ -8,7 +8,6 @@ import type { DownloadContexts } from './DownloadContexts';
 
 export interface DownloadListeners {
   onDownloadCompleted(event: DownloadCompletedEvent): void;
-  onDownloadFailed?(event: DownloadFailedEvent): void;
 }
 
 interface Needs {
@@ -54,13 +53,10 @@ export class DownloadReports {
     }
   }
 
-  notifyDownloadFailedOnce(event: DownloadFailedEvent): void {
-    const { taskId, isDir, ...failure } = event;
+  notifyDownloadFailedOnce({ taskId, isDir, ...failure }: DownloadFailedEvent): void {
     if (this.failed.has(taskId)) return;
     this.failed.add(taskId);
-    const { tracker, listeners } = this.needs;
-    if (!isDir) tracker.settleFailure(taskId, failure);
-    this.tell('onDownloadFailed', () => listeners.onDownloadFailed?.(event));
+    if (!isDir) this.needs.tracker.settleFailure(taskId, failure);
   }
 
   /** The task is tried anew, so that its end may be told again, or gone. */
@@ -78,20 +74,20 @@ export class DownloadReports {
     const { taskId, fileName, fileSize, isDir, ttfbMs } = event;
     if (this.completed.has(taskId)) return;
     this.completed.add(taskId);
-    const { tracker, listeners } = this.needs;
+    const { tracker } = this.needs;
     if (!isDir) {
       const transferMode = fileSize === 0 ? 'empty_file' : undefined;
       tracker.settleSuccess(taskId, { fileName, fileSize, transferMode, ttfbMs });
     }
     // The other reports of this turn come first.
-    setTimeout(() => this.tell('onDownloadCompleted', () => listeners.onDownloadCompleted(event)));
+    setTimeout(() => this.tellCompleted(event));
   }
 
-  private tell(name: string, call: () => void): void {
+  private tellCompleted(event: DownloadCompletedEvent): void {
     try {
-      call();
+      this.needs.listeners.onDownloadCompleted(event);
     } catch (error) {
-      log.error(`[TransferService] ${name} threw:`, error);
+      log.error('[TransferService] onDownloadCompleted threw:', error);
     }
   }
 }
