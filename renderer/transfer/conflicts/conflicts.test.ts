@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { UploadIntent } from '../model/records';
+import type { ConflictCheckResult, UploadIntent } from '../model/records';
 import { askAboutConflicts, type ConflictChoice } from './askAboutConflicts';
 import { uploadWithConflictCheck } from './uploadWithConflictCheck';
 
@@ -10,8 +10,16 @@ const there = new Map([
   ['photos', true],
 ]);
 
-const findConflicts = async (_dirKey: string, names: string[]) =>
-  names.filter(name => there.has(name)).map(fileName => ({ fileName, isDir: there.get(fileName)! }));
+const checkConflicts = async (_dirKey: string, names: string[]): Promise<ConflictCheckResult> => {
+  const conflicts = names
+    .filter(name => there.has(name))
+    .map(fileName => ({ fileName, isDir: there.get(fileName)! }));
+  return {
+    hasConflict: conflicts.length > 0,
+    conflicts,
+    nonConflicts: names.filter(name => !there.has(name)),
+  };
+};
 
 const [replace, skip, cancel] = (['replace', 'skip', 'cancel'] as const).map(
   (action): ConflictChoice => ({ action, applyAll: false }),
@@ -95,7 +103,7 @@ test.each<Case>([
     ppdirKey: 'p',
     targetPath: '/',
     areFolders: async paths => paths.map(path => path.startsWith('/folders/') || path === '/u/photos'),
-    findConflicts,
+    checkConflicts,
     resolveConflicts: conflicts => askAboutConflicts(conflicts, async () => left.shift()!),
     addUpload: async ({ fileExistOption, filePaths }) => uploads.push([fileExistOption, filePaths!]),
   });

@@ -1,22 +1,24 @@
 import { baseNameOfPath } from '../baseNameOfPath';
-import type { UploadConflict, UploadIntent } from '../model/records';
+import type { ConflictCheckResult, UploadConflict, UploadIntent } from '../model/records';
 import type { ConflictResolution } from './askAboutConflicts';
 
 interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'targetPath' | 'safeToken'> {
   filePaths: string[];
   areFolders(paths: string[]): Promise<boolean[]>;
-  findConflicts(dirKey: string, names: string[]): Promise<UploadConflict[]>;
+  checkConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult | undefined>;
   resolveConflicts(conflicts: UploadConflict[]): Promise<ConflictResolution>;
   addUpload(intent: UploadIntent): Promise<unknown>;
 }
 
 /** Uploads, once a person has said what becomes of names that are taken. False when nothing shall be uploaded. */
 export async function uploadWithConflictCheck(request: CheckedUpload): Promise<boolean> {
-  const { filePaths, areFolders, findConflicts, resolveConflicts, addUpload, ...target } = request;
+  const { filePaths, areFolders, checkConflicts, resolveConflicts, addUpload, ...target } = request;
   if (!filePaths.length) return false;
   const names = [...new Set(filePaths.map(baseNameOfPath))];
   const seenAt = Date.now();
-  const conflicts = await realConflicts(await findConflicts(target.pdirKey, names), filePaths, areFolders);
+  // Where the folder can't be listed, the service finds another name for what is there.
+  const found = await checkConflicts(target.pdirKey, names).catch(() => undefined);
+  const conflicts = found ? await conflictsOf(found, filePaths, areFolders) : [];
   if (!conflicts.length) {
     await addUpload({ ...target, filePaths, fileExistOption: 2 });
     return true;
@@ -37,8 +39,8 @@ export async function uploadWithConflictCheck(request: CheckedUpload): Promise<b
 }
 
 /** A file that meets a folder isn't one: the service puts it beside that, with a number. */
-async function realConflicts(
-  conflicts: readonly UploadConflict[],
+async function conflictsOf(
+  { conflicts }: ConflictCheckResult,
   filePaths: readonly string[],
   areFolders: CheckedUpload['areFolders'],
 ): Promise<UploadConflict[]> {

@@ -192,6 +192,12 @@ export interface UploadConflict {
   isBlocked?: boolean;
 }
 
+export interface ConflictCheckResult {
+  hasConflict: boolean;
+  conflicts: UploadConflict[];
+  nonConflicts: string[];
+}
+
 // --- downloads
 
 export type PackItem = DownloadItem;

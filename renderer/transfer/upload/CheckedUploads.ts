@@ -4,7 +4,7 @@ import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { NameQuestions } from '../conflicts/NameQuestions';
 import { uploadWithConflictCheck } from '../conflicts/uploadWithConflictCheck';
-import type { UploadConflict, UploadIntent } from '../model/records';
+import type { ConflictCheckResult, UploadIntent } from '../model/records';
 import { type DriveContent, seenOf } from './Replacements';
 import type { UploadIntake } from './UploadIntake';
 
@@ -37,7 +37,7 @@ export class CheckedUploads {
       await uploadWithConflictCheck({
         ...intent,
         areFolders: paths => platform.ipc.invoke(channels.fs.areFolders, paths),
-        findConflicts: (dirKey, names) => this.findConflicts(dirKey, names),
+        checkConflicts: (dirKey, names) => this.checkUploadConflicts(dirKey, names),
         resolveConflicts: async conflicts =>
           waiting.isCanceled() ? { canceled: true, fileActions: new Map() } : questions.resolve(conflicts),
         async addUpload(part) {
@@ -55,20 +55,22 @@ export class CheckedUploads {
     return sent;
   }
 
-  /** None where the folder can't be listed: the service finds another name for what is there. */
-  private async findConflicts(dirKey: string, names: string[]): Promise<UploadConflict[]> {
+  private async checkUploadConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult> {
     const { queryDirContent } = this.needs;
     try {
       const there = new Map((await queryDirContent(dirKey)).map(item => [item.name, item]));
-      return names.flatMap(fileName => {
+      const conflicts = names.flatMap(fileName => {
         const item = there.get(fileName);
         if (!item) return [];
         const { isDir } = item;
         return [{ fileName, isDir, ...(!isDir && { seen: seenOf(item) }) }];
       });
+      const nonConflicts = names.filter(name => !there.has(name));
+      return { hasConflict: conflicts.length > 0, conflicts, nonConflicts };
     } catch (error) {
+      // The service looks once more when the file comes.
       log.warn('[TransferService] checkUploadConflicts: queryDirContent 失败，降级为无冲突检测', error);
-      return [];
+      return { hasConflict: false, conflicts: [], nonConflicts: [...names] };
     }
   }
 }
