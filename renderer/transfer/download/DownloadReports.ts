@@ -8,6 +8,7 @@ import type { DownloadContexts } from './DownloadContexts';
 
 export interface DownloadListeners {
   onDownloadCompleted(event: DownloadCompletedEvent): void;
+  onDownloadFailed?(event: DownloadFailedEvent): void;
 }
 
 interface Needs {
@@ -53,10 +54,13 @@ export class DownloadReports {
     }
   }
 
-  notifyDownloadFailedOnce({ taskId, isDir, ...failure }: DownloadFailedEvent): void {
+  notifyDownloadFailedOnce(event: DownloadFailedEvent): void {
+    const { taskId, isDir, ...failure } = event;
     if (this.failed.has(taskId)) return;
     this.failed.add(taskId);
-    if (!isDir) this.needs.tracker.settleFailure(taskId, failure);
+    const { tracker, listeners } = this.needs;
+    if (!isDir) tracker.settleFailure(taskId, failure);
+    this.tell('onDownloadFailed', () => listeners.onDownloadFailed?.(event));
   }
 
   /** The task is tried anew, so that its end may be told again, or gone. */
@@ -74,20 +78,20 @@ export class DownloadReports {
     const { taskId, fileName, fileSize, isDir, ttfbMs } = event;
     if (this.completed.has(taskId)) return;
     this.completed.add(taskId);
-    const { tracker } = this.needs;
+    const { tracker, listeners } = this.needs;
     if (!isDir) {
       const transferMode = fileSize === 0 ? 'empty_file' : undefined;
       tracker.settleSuccess(taskId, { fileName, fileSize, transferMode, ttfbMs });
     }
     // The other reports of this turn come first.
-    setTimeout(() => this.tellCompleted(event));
+    setTimeout(() => this.tell('onDownloadCompleted', () => listeners.onDownloadCompleted(event)));
   }
 
-  private tellCompleted(event: DownloadCompletedEvent): void {
+  private tell(name: string, call: () => void): void {
     try {
-      this.needs.listeners.onDownloadCompleted(event);
+      call();
     } catch (error) {
-      log.error('[TransferService] onDownloadCompleted threw:', error);
+      log.error(`[TransferService] ${name} threw:`, error);
     }
   }
 }
