@@ -72,8 +72,6 @@ test('dropped files go up, though somebody has gone to another page before their
   await page.evaluate(() => {
     location.hash = '/transfer';
   });
-  await page
-    .getByText(/^(上传|完成) \(3\d\d\)$/)
-    .first()
-    .waitFor();
+  // Those of the test before have come, too.
+  await page.getByText(/^完成 \(6\d\d\)$/).waitFor();
 });
