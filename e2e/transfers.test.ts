@@ -55,7 +55,7 @@ const filesNamed = (name: string) =>
 
 test('dropped files go to the folder that was open, though another one is before their paths are known', async () => {
   const openSoon = (name: HTMLElement | SVGElement) => {
-    addEventListener('dragover', () => setTimeout(() => (name as HTMLElement).click(), 50), { once: true });
+    addEventListener('drop', () => (name as HTMLElement).click(), { capture: true, once: true });
   };
   await row('照片 100%').getByText('照片 100%').evaluate(openSoon);
   await dropFiles(page, filesNamed('dropped '));
