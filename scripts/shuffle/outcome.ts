@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Frame } from 'playwright-core';
 import { until } from '../../e2e/client';
 import { checkpointEndings } from '../../main/transfer/download/checkpointFiles';
 import type { Scene } from './Scene';
@@ -34,7 +35,7 @@ export async function settle(scene: Scene): Promise<Row[]> {
   const rows: Row[] = [];
   for (const tab of tabs) {
     await openTab(scene, tab);
-    rows.push(...(await rowsOf(scene)));
+    rows.push(...(await rowsOf(scene.files.frame)));
   }
   // What has just come to its end stands there for a moment.
   return rows.filter(({ text }) => !text.endsWith('已完成'));
@@ -67,8 +68,8 @@ async function isBusy(scene: Scene): Promise<boolean> {
 }
 
 /** All of the list, which draws only what is in view. */
-function rowsOf({ files }: Scene): Promise<Row[]> {
-  return files.frame.evaluate(async () => {
+export function rowsOf(transferPage: Frame): Promise<Row[]> {
+  return transferPage.evaluate(async () => {
     const found = new Map<string, Row>();
     const list = document.querySelector('.list-body');
     if (!list) return [];

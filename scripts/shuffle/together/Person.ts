@@ -8,6 +8,7 @@ import { noteOpened } from '../../../e2e/editors';
 import { kill, type Machine } from '../../../e2e/machine';
 import { transferPage } from '../../../e2e/transferPage';
 import type { Dice } from '../Dice';
+import { rowsOf } from '../outcome';
 import type { Removal, Wish } from './Wish';
 
 /** In milliseconds: nobody waits longer for the page. */
@@ -138,18 +139,8 @@ export class Person {
   async unfinished(): Promise<string[]> {
     await this.showUploads();
     await wait(200);
-    return this.page.evaluate(async () => {
-      const found = new Map<string, string>();
-      const list = document.querySelector('.list-body');
-      if (!list) return [];
-      for (let top = 0; top < list.scrollHeight; top += list.clientHeight / 2) {
-        list.scrollTop = top;
-        await new Promise(resolve => setTimeout(resolve, 50));
-        for (const row of document.querySelectorAll<HTMLElement>('.transfer-row'))
-          found.set(row.dataset.rowId!, row.textContent.replaceAll(/\s+/g, ' '));
-      }
-      return [...found.values()].filter(text => !text.endsWith('已完成'));
-    });
+    const rows = await rowsOf(this.page);
+    return rows.map(({ text }) => text).filter(text => !text.endsWith('已完成'));
   }
 
   private say = (step: string) => this.around.say(`${this.name} ${step}`);
