@@ -132,6 +132,8 @@ export async function openTestTransferPage(
       transferService.addUpload({ filePaths, pdirKey: drive.user.main, ppdirKey: '', targetPath: 'Harbel' }),
     /** As the client does from time to time. */
     writeLists,
+    /** How many letters the next run finds. */
+    keptLength: () => [...kept.values()].join('').length,
     /** The lists as another run would find them. */
     restoreLists() {
       writeLists();

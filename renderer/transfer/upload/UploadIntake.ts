@@ -192,13 +192,16 @@ export class UploadIntake {
 
   /** Rows for the next run, so that it can look through what has no tasks yet. They aren't in the store. */
   noteUnread(): TransferTaskSnapshot[] {
+    const { core, contexts } = this.needs;
     const running = [...this.running].filter(intake => !intake.isCanceled());
-    return running.flatMap(({ intent, batchId, baseRelDir, unread, isUnchecked }) =>
+    return running.flatMap(({ intent: { seen, ...intent }, batchId, baseRelDir, unread, isUnchecked }) =>
       unread.map(filePath => {
         const row = this.rowOf(intent, filePath);
+        const name = uploadFileNameOf(intent, filePath, core.usesWindowsPaths());
         const place = { filePath, relDir: baseRelDir, dirBatchId: batchId };
-        this.needs.contexts.store(row.id, {
-          input: intent,
+        contexts.store(row.id, {
+          // Each row with what all of them replace would make megabytes of a few hundred.
+          input: seen?.[name] ? { ...intent, seen: { [name]: seen[name] } } : intent,
           ...place,
           scanFailed: true,
           partlyRead: true,

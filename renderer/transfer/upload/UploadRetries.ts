@@ -109,7 +109,11 @@ export class UploadRetries {
       contexts.forget(id);
     }
     core.dispatch(transferActions.tasksRemoved({ ids: rows.map(({ id }) => id), bucket: 'uploads' }));
-    const intent = { ...input, filePaths: rows.map(({ context }) => context.filePath) };
+    const intent = {
+      ...input,
+      filePaths: rows.map(({ context }) => context.filePath),
+      seen: Object.fromEntries(rows.flatMap(({ context }) => Object.entries(context.input.seen ?? {}))),
+    };
     if (isUnchecked) return (await checked.take(intent)).flatMap(({ tasks }) => tasks);
     return intake.take(intent, relDir, dirBatchId, inheritance);
   }

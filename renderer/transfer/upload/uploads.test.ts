@@ -292,6 +292,25 @@ test.each([
   expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
 });
 
+test('a kill costs no more for each of many chosen files that replace others, and all of them go on', async () => {
+  const names = Array.from({ length: 200 }, (_, at) => `${at}.txt`);
+  await page.upload(...names.map(name => file(name, 'old')));
+  const completed = Object.fromEntries(names.map(name => [name, 'completed']));
+  await expect.poll(() => page.statuses()).toEqual(completed);
+  page.transfers.clearAllCompleted();
+  const place = { pdirKey: page.drive.user.main, ppdirKey: '', targetPath: 'Harbel' };
+  void page.transfers.addCheckedUpload({ ...place, filePaths: names.map(name => file(name, 'new')) });
+  const question = () => page.transfers.nameQuestions.getOpen();
+  await expect.poll(question).toBeDefined();
+  question()!.answer({ action: 'replace', applyAll: true });
+  await expect.poll(() => page.rows().length).toBeGreaterThan(0);
+  expect(page.keptLength()).toBeLessThan(names.length * 2000);
+  page.restart();
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.statuses()).toEqual(completed);
+  expect(new Set(Object.values(await contents()))).toEqual(new Set(['new']));
+});
+
 /** What others do may meet an upload that runs, or one that is paused. */
 const meetings = [
   { when: 'runs', stop: () => {}, goOn: heal },
