@@ -131,8 +131,9 @@ export class Replacements implements RowFollower {
     const context = contexts.get(row.id);
     if (!context || !isNewChoice(row)) return;
     // It is another upload: the service may have got the first one unheard, before others have saved.
-    const { found, turn, ...others } = context;
-    const input = { ...context.input, chosenAt: Date.now(), seenAt: undefined };
+    const { found = context.replacing, turn, ...others } = context;
+    const { chosenAt, seenAt = chosenAt } = context.input;
+    const input = { ...context.input, chosenAt: Date.now(), seenAt };
     // Its row has said that it becomes a new file, whatever others have put there since.
     if (hasLostReplaced(row)) input.fileExistOption = 2;
     contexts.keep(row.id, { ...others, replacing: found, input });

@@ -292,6 +292,31 @@ test.each([
   expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
 });
 
+test.each([false, true])(
+  'who tries an older upload again replaces the newer one of the list, and nothing that others have saved since (old service: %s)',
+  async isOldService => {
+    page.drive.isOldService = isOldService;
+    const { user } = page.drive;
+    await slow();
+    const [older] = await replace(file('a.txt', 'older'.repeat(200_000)));
+    await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
+    await page.transfers.pauseAll('upload');
+    await heal();
+    await replace(file('a.txt', 'newer', 'other'));
+    const rows = () => page.rows().map(({ status, errorMessage }) => errorMessage ?? status);
+    await expect.poll(rows).toEqual(['已被较新的上传取代，重试将替换它', 'completed']);
+    await uploadFile(user, {
+      folder: user.main,
+      name: 'a.txt',
+      content: Buffer.from('theirs'),
+      replaces: true,
+    });
+    await page.transfers.retryUpload(older!.id);
+    await expect.poll(rows).toEqual(['completed', '要替换的文件在别处有更新，重试将替换它']);
+    expect(await contents()).toEqual({ 'a.txt': 'theirs' });
+  },
+);
+
 test('a kill costs no more for each of many chosen files that replace others, and all of them go on', async () => {
   const names = Array.from({ length: 200 }, (_, at) => `${at}.txt`);
   await page.upload(...names.map(name => file(name, 'old')));
