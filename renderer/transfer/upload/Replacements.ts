@@ -225,8 +225,11 @@ export class Replacements implements RowFollower {
     const found = there ? seenOf(there) : nothing;
     const own = there && this.uploadOf(there);
     const isOlder = own && (own.input.chosenAt ?? 0) <= (context.input.chosenAt ?? 0);
-    contexts.keep(taskId, isOlder ? { ...context, replacing: found } : { ...context, found });
-    if (isOlder) return;
+    // It has come before a kill, and no row tells that.
+    const isSame = there?.sha?.toLowerCase() === context.fileSha;
+    const mayGoOn = isOlder || isSame;
+    contexts.keep(taskId, mayGoOn ? { ...context, replacing: found } : { ...context, found });
+    if (mayGoOn) return;
     if (!there) throw failed('upload/replaces-nothing', replacedGone);
     if (own) throw failed('upload/outdated', outdated);
     const { key } = context.replacing ?? nothing;

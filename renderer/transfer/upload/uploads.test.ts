@@ -539,6 +539,21 @@ test('nothing that others have saved is replaced in a service that knows neither
   expect(await contents()).toEqual({ 'same.txt': 'mine', 'saved.txt': 'theirs' });
 });
 
+test('what has come before a kill counts as come in such a service, too', async () => {
+  page.drive.isOldService = true;
+  await page.disk.createFolder(page.drive.user.main, 'photos');
+  const place = { pdirKey: page.drive.user.main, ppdirKey: '', targetPath: 'Harbel' };
+  void page.transfers.addCheckedUpload({ ...place, filePaths: [path.dirname(file('a.txt', 'a', 'photos'))] });
+  const question = () => page.transfers.nameQuestions.getOpen();
+  await expect.poll(question).toBeDefined();
+  question()!.answer({ action: 'replace', applyAll: false });
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+  // The lists were written last when the folder was taken.
+  page.restart();
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+});
+
 test('uploads that go on look together whether the files that they replace are still there', async () => {
   const { calls, fill, user } = page.drive;
   await fill('/many', 3000);
