@@ -63,6 +63,8 @@ test('a rate limit holds all requests back, longer each time, and not for ever',
   });
   const refused = expect(refusing.service.fetchDownloadInfo(files(1))).rejects.toMatchObject({
     code: 'disk/download_info_failed',
+    // Its row may be read in another language later.
+    failure: { code: 'download/no-info' },
     cause: tooMany,
   });
   await vi.runAllTimersAsync();

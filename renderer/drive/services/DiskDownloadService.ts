@@ -1,7 +1,7 @@
 import type { DiskItem } from '../../../common/diskItem';
 import type { DownloadLink, PackDownloadInfo } from '../../../common/downloadLink';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { RateLimitError, RequestProtocolError } from '../../foundation/errors';
+import { inWords, RateLimitError, RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { getTransferPerfReporter } from '../../telemetry/perfReporter';
@@ -80,8 +80,7 @@ export class DiskDownloadService {
       const packed = items.map(({ key, isDir, name, parentKey }) => ({ key, isDir, name, parentKey }));
       return await this.needs.diskApi.getPackDownloadInfo({ items: packed, zipFileName: packZipName(items) });
     } catch (cause) {
-      const message = translate('获取打包下载信息失败');
-      throw new DiskError({ code: 'disk/download_pack_failed', message, cause });
+      throw new DiskError({ code: 'disk/download_pack_failed', ...inWords('download/no-pack-info'), cause });
     }
   }
 
@@ -111,8 +110,8 @@ export class DiskDownloadService {
       const { items, hasMore } = await this.needs.diskApi.shareDirList(page);
       return { items: items.map(toShareKeyItem), hasMore, nextOffset: page.start + items.length };
     } catch (cause) {
-      const message = isLinkOver(cause) ? translate('分享链接已失效') : translate('获取分享目录内容失败');
-      throw new DiskError({ code: 'disk/share_dir_list_failed', message, cause });
+      const why = isLinkOver(cause) ? 'share/ended' : 'share/not-listed';
+      throw new DiskError({ code: 'disk/share_dir_list_failed', ...inWords(why), cause });
     }
   }
 
@@ -144,11 +143,8 @@ export class DiskDownloadService {
         }
         perf.count('download', 'fetchLinkFail');
         log.error('[DiskDownloadService] fetchDownloadInfo failed', cause);
-        const message =
-          source.type === 'protocol' && isLinkOver(cause)
-            ? translate('分享链接已失效')
-            : translate('获取下载信息失败');
-        throw new DiskError({ code: 'disk/download_info_failed', message, cause });
+        const why = source.type === 'protocol' && isLinkOver(cause) ? 'share/ended' : 'download/no-info';
+        throw new DiskError({ code: 'disk/download_info_failed', ...inWords(why), cause });
       }
     }
   }
