@@ -15,6 +15,12 @@ test.each<[Partial<Error>, string]>([
   [{ errorCode: '0x80070079' }, 'failed network 0x80070079'],
   [{ errorMessage: '磁盘空间不足' }, 'failed disk_space 0'],
   [{ errorCode: 404, failure: { code: 'download/file-gone' } }, 'failed source_changed 404'],
+  [
+    { errorReason: 'upload_replaced_gone', failure: { code: 'upload/replaces-nothing' } },
+    'failed source_changed 0',
+  ],
+  [{ stage: 'dir_create', failure: { code: 'cloud-folder/no-target' } }, 'failed server_busy 0'],
+  [{ errorCode: -10402, failure: { code: 'disk/refused' } }, 'failed local_io -10402'],
   [{ errorMessage: 'No network', failure: { code: 'upload/failed' } }, 'failed unknown 0'],
   [{ errorMessage: '保险箱需要重新验证' }, 'blocked safebox_locked 0'],
   [{ errorCode: 30_999 }, 'failed engine 30999'],

@@ -109,6 +109,9 @@ const ofFailure: Partial<Record<HostFailureCode, Verdict>> = {
   'scan/gone': failed('source_changed'),
   'scan/long-path': blocked('file_limit'),
   'hash/unreadable': failed('local_io'),
+  'disk/refused': failed('local_io'),
+  'upload/replaces-nothing': failed('source_changed'),
+  'cloud-folder/no-target': failed('server_busy'),
 };
 
 /** For failures without a code of their own: the first pattern that fits the message counts. */
