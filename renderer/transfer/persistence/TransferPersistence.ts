@@ -8,7 +8,7 @@ import type { DownloadTaskInput, MadeFolder, UploadContext } from '../model/reco
 import { type TransferState, transferActions } from '../transferSlice';
 import { hasChanged, hasNew } from './hasChanged';
 import { partitionLists } from './partition';
-import { putInputRight } from './putRight';
+import { putContextRight, putInputRight } from './putRight';
 import { listNames, type TaskLists, type TransferPersistenceMeta } from './records';
 import { restoreLists } from './restoreLists';
 
@@ -151,6 +151,7 @@ export class TransferPersistence {
         own.clear();
         for (const [id, record] of Object.entries(meta[name] ?? {})) own.set(id, record);
       }
+      for (const [id, context] of this.uploadContexts) this.uploadContexts.set(id, putContextRight(context));
       for (const [id, input] of this.downloadPendingInputs)
         this.downloadPendingInputs.set(id, putInputRight(input));
       return {

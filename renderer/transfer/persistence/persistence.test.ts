@@ -134,6 +134,24 @@ test('what an earlier version has stored wrong is put right, and no task is drop
   expect(downloadPendingInputs.get('d')?.item).toEqual({ key: 'k', name: '' });
 });
 
+test('an upload that an earlier version has paused may replace nothing but the file that it was permitted for', () => {
+  const { persistence, restore } = storeAndPersistence();
+  const context = { input: {} as never, filePath: '/a' };
+  const grants = {
+    replaces: { replacedId: 'k', grantedVersion: 3 },
+    new: { grantedVersion: 1 },
+    unasked: {},
+  };
+  for (const [id, grant] of Object.entries(grants))
+    persistence.setUploadContext(id, { ...context, ...grant });
+  persistence.flush(state({ uploads: Object.keys(grants).map(id => task(id, 'paused')) }));
+  expect(Object.fromEntries(restore().uploadContexts)).toEqual({
+    replaces: { ...context, replacing: { key: 'k', version: 2, modifyTime: 0 } },
+    new: { ...context, replacing: { key: '', modifyTime: 0 } },
+    unasked: context,
+  });
+});
+
 test('a kill between two writes neither doubles a task nor drops one', () => {
   const { entries, persistence, restore } = storeAndPersistence();
   persistence.flush(state({ uploads: [task('a', 'completed'), task('b', 'running')] }));

@@ -1,5 +1,5 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import type { DownloadTaskInput } from '../model/records';
+import type { DownloadTaskInput, UploadContext } from '../model/records';
 
 /** Earlier versions kept what the service had sent, of whatever kind it was. None of it is dropped for that. */
 export const putTaskRight = (task: TransferTaskSnapshot): TransferTaskSnapshot => ({
@@ -17,6 +17,15 @@ export const putInputRight = (input: DownloadTaskInput): DownloadTaskInput => ({
   ...input,
   item: { ...input.item, name: nameOf(input.item.name) },
 });
+
+/** Earlier versions noted which file an upload was permitted to replace, and how many contents that would have had then. */
+export function putContextRight(
+  context: UploadContext & { replacedId?: string; grantedVersion?: number },
+): UploadContext {
+  const { replacedId: key = '', grantedVersion, ...others } = context;
+  if (grantedVersion === undefined) return context;
+  return { ...others, replacing: { key, version: key ? grantedVersion - 1 : undefined, modifyTime: 0 } };
+}
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : undefined);
 const nameOf = (value: unknown) => (typeof value === 'number' ? String(value) : (textOf(value) ?? ''));
