@@ -171,7 +171,7 @@ export class NoteLists {
     const note = this.needs.records.meet(item);
     const shown = item.contentFetched ? undefined : this.shownAs(note.key);
     if (item.contentFetched && note.content === undefined) {
-      note.base = { mtime: item.updatedAt, md5: item.md5 };
+      note.base = { mtime: item.updatedAt, md5: item.md5, length: item.content.length };
     }
     return {
       ...item,

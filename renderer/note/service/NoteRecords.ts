@@ -22,8 +22,8 @@ export interface NoteRecord {
   revision: number;
   /** The text, as long as the service lacks it. Missing when only the title was changed. */
   content?: string;
-  /** The service's body that the page's text continues, or may replace. */
-  base?: { mtime: number; md5: string };
+  /** The service's body that the page's text continues, or may replace. Lists don't tell how long it is. */
+  base?: { mtime: number; md5: string; length?: number };
   /** The digest of each body that was sent from here without an answer. */
   sent: string[];
   /** The one among them that somebody else has written: it only got a new title here, and the page may lack its words. */

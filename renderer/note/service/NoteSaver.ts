@@ -129,7 +129,7 @@ export class NoteSaver {
     records.meet(there);
     // Otherwise only a title was given, and the page may show an older body.
     if (note.content !== undefined && !isForeign(note, there))
-      note.base = { mtime: there.updatedAt, md5: there.md5 };
+      note.base = { mtime: there.updatedAt, md5: there.md5, length: there.content.length };
     return there;
   }
 
@@ -198,7 +198,7 @@ export class NoteSaver {
     const isFirst = note.begunAfter !== undefined;
     records.hear(note, mtime);
     // The page may still show an older body than the one that was only given a new title.
-    if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5 };
+    if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5, length: content.length };
     if (isOwnText) note.unseen = undefined;
     note.begunAfter = undefined;
     forgetSent(note, md5);
@@ -253,8 +253,12 @@ const isForeign = ({ content, base, sent, unseen }: NoteRecord, there: NoteItem)
   there.md5 !== base?.md5 &&
   (!sent.includes(there.md5) || there.md5 === unseen);
 
-/** What was sent from here has arrived after all, and somebody else has written on in it. */
+/**
+ * What was sent from here has arrived after all, and somebody else has written on in it. Of a text that has only become
+ * shorter nobody can tell: the body before it held all of its words, too.
+ */
 const isContinued = (note: NoteRecord, there: NoteItem) =>
   isForeign(note, there) &&
+  note.content!.length > (note.base?.length ?? Infinity) &&
   there.content.includes(note.content!) &&
   note.sent.includes(md5Hex(note.content!));

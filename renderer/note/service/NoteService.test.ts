@@ -312,6 +312,17 @@ test('a text that somebody else has written on in before its save was answered s
   expect(device.page.state().notes).toMatchObject([{ content: 'a b c', dirty: false }]);
 });
 
+test('words that were taken out here stay out, though the save got lost and somebody else has written on', async () => {
+  const id = notes.add('a b');
+  const { service } = (await openList()).page;
+  once('NoteModify', { lost: 'request' });
+  service.updateNote(id, { content: 'a' }, 'a b');
+  await pass(2);
+  notes.change(id, 'a b c');
+  await pass(10);
+  expect(notes.bodies().toSorted()).toEqual(['a', 'a b c']);
+});
+
 test.each([
   { when: 'is refused', weather: busy },
   { when: 'gets no answer', weather: { lost: 'answer' } as const },

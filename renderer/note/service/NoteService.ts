@@ -137,7 +137,7 @@ export class NoteService {
     if (isKnown) return;
     // Newer words from elsewhere aren't in it yet, so it may not replace them.
     if (before !== undefined && text !== undefined && before !== text)
-      note.base = { mtime: 0, md5: md5Hex(before) };
+      note.base = { mtime: 0, md5: md5Hex(before), length: before.length };
     this.unsent.change(note, changes);
   }
 
