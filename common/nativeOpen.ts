@@ -68,6 +68,8 @@ export const besideTurn = ({ id, at }: EditTurn): EditTurn => ({ id: `${id}+`, a
 /** The next question for a saved edit. */
 export interface NextTurn {
   turn: EditTurn;
+  /** The edit has no cloud file yet: it gets one beside this. */
+  besideOf?: string;
   /** The version of the cloud file that the edit continues. */
   fileVersion?: number;
   /** As long as no version is known: what the cloud file held when it was opened, and what it has got from here. */

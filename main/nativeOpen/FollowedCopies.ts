@@ -18,6 +18,8 @@ interface FollowedCopiesNeeds {
   isInactiveCopy(uuid: string): boolean;
   /** Somebody has deleted, renamed or moved the work file. */
   onFileGone(fileId: string): void;
+  /** Somebody still saves in a copy whose place another has taken. */
+  onOutdatedSaved(copy: WorkCopy): void;
   onStatus(status: NativeOpenStatus): void;
   onFileChanged(change: NativeEditChange): void;
 }
@@ -72,22 +74,18 @@ export class FollowedCopies {
     this.needs.fileWatcher.noteUse(path.dirname(localPath));
   }
 
-  /** Others have taken their place, but editors may still have them. Whoever saves there hears once that it stays here. */
+  /** Others have taken their place, but editors may still have them. */
   followOutdated(copies: WorkCopy[]): void {
-    const { edits, fileWatcher, onStatus } = this.needs;
+    const { edits, fileWatcher, onOutdatedSaved } = this.needs;
     const watches = copies.map(copy => {
-      const { fileId, uuid } = copy;
-      const watched = this.watchedFile(copy);
-      const tellOfSave = async () => {
-        if (!(await edits.sessions.changedRetiredPath(uuid))) return;
-        fileWatcher.removeWatch(watched.parentDir);
-        onStatus({ fileId, status: 'error', ...toldBy('edit/outdated') });
+      const takeSave = async () => {
+        if (await edits.sessions.changedRetiredPath(copy.uuid)) onOutdatedSaved(copy);
       };
       return {
-        ...watched,
+        ...this.watchedFile(copy),
         appName: systemApp,
         onChanged: () =>
-          void tellOfSave().catch(error => log.warn('[native-open] cannot look at old copy:', error)),
+          void takeSave().catch(error => log.warn('[native-open] cannot look at old copy:', error)),
         onClosed() {},
         onFileGone() {},
       };

@@ -289,23 +289,21 @@ test.each<{ what: string; other?: Partial<NativeOpenTarget>; isRestarted?: true 
   { what: 'an old version' },
   { what: 'an old version of the last run', isRestarted: true },
   { what: 'a file that has another name now', other: { fileName: '新.txt' } },
-])('what is saved in the window of $what is kept, not sent, and told once', async row => {
+])('what is saved in the window of $what goes to a file beside', async row => {
   const old = await host.open(cloudFile());
   const current = await host.open(cloudFile(row.other));
   if (row.isRestarted) {
     restart();
     host.manager.restoreActiveWatches();
   }
-  const notices = () => host.statuses.flatMap(({ error }) => error ?? []);
-  for (const text of ['late', 'too late']) {
-    writeFileSync(old, text);
-    await expect.poll(notices).toEqual(['云端文件已变化，请在「传输 → 上传」中定位本地编辑副本']);
-  }
-  await host.save(current, 'in time');
-  expect(host.sent()).toEqual(['in time']);
-  expect(notices()).toHaveLength(1);
-  const [kept] = await host.edits.copies.listRetainedCopies();
-  expect(await host.edits.copies.resolveRetainedCopy(kept!.id)).toBe(old);
+  const { localCopyId = '', fileName, fileId } = await host.save(old, 'late');
+  expect([fileName, fileId === 'f']).toEqual([row.other?.fileName ?? '文.txt', false]);
+  expect(host.edits.copies.nextTurn(localCopyId)).toMatchObject({ besideOf: 'f' });
+  expect(await host.save(current, 'in time')).toMatchObject({ fileId: 'f' });
+  const beside = { fileId: 'n', fileName: '文(1).txt' };
+  await host.manager.goOnBeside(localCopyId, { ...beside, fileSha1: sha1Of('theirs') });
+  expect(await host.save(old, 'later')).toMatchObject(beside);
+  expect(host.edits.copies.nextTurn(host.changes.at(-1)!.localCopyId!).besideOf).toBe(undefined);
 });
 
 test.each(['cancel', 'sign-out', 'failure'] as const)(

@@ -66,6 +66,7 @@ export class NativeOpenManager {
       ...needs,
       isInactiveCopy: uuid => this.isInactiveCopy(uuid),
       onFileGone: fileId => this.workCopies.delete(fileId),
+      onOutdatedSaved: copy => this.setApart(copy),
     });
     this.downloads = new WorkCopyDownloads(needs);
     const copies = needs.edits.sessions.list().map(copy => ({
@@ -293,6 +294,19 @@ export class NativeOpenManager {
     if (!isRetired) throw new OpenFailure(toldBy('open/old-copy'), TransferErrorCode.LOCAL_IO_DENIED);
     if (wasFollowed) this.followed.followOutdated([copy]);
     this.workCopies.delete(copy.fileId);
+  }
+
+  /** It goes on as if nobody had opened the newer version: beside what others have saved. */
+  private setApart({ uuid, localPath, fileId }: WorkCopy): void {
+    const { edits, onStatus } = this.needs;
+    try {
+      const copy = { ...edits.sessions.setApart(uuid), uuid, localPath };
+      this.workCopies.set(copy.fileId, copy);
+      this.followed.follow([copy], systemApp);
+    } catch (error) {
+      log.error(`[native-open] cannot send save of old copy: fileId=${fileId}`, error);
+      onStatus({ fileId, status: 'error', ...toldBy('edit/outdated') });
+    }
   }
 
   private async downloadFile(opening: Opening): Promise<WorkCopy> {

@@ -104,6 +104,17 @@ export class EditSessionStore {
     return true;
   }
 
+  /** Somebody still saves in this retired copy: it is to get a cloud file of its own, beside the one that it was of. */
+  setApart(uuid: string): EditTarget {
+    const { retiredAt, retainedBackupId, ...stored } = this.read(uuid)!;
+    const { besideOf = stored.fileId } = stored;
+    // The newer copy knows where that file is now.
+    const [newer = stored] = this.listOf(besideOf);
+    const target = { ...editTargetOf(newer), fileId: `${besideOf}+${uuid}` };
+    this.write(uuid, { ...stored, ...target, besideOf });
+    return target;
+  }
+
   /**
    * The copy belongs to this file beside its own from now on, as if it had been made from that: what it holds is still to be
    * sent. Answers how to take that back.
@@ -114,6 +125,7 @@ export class EditSessionStore {
       ...stored,
       fileId,
       fileName,
+      besideOf: undefined,
       baselineSha1: fileSha1,
       earlierSha1s: undefined,
       version: null,
@@ -130,7 +142,8 @@ export class EditSessionStore {
     // It goes up whatever the clock does, and also over a kill.
     const turn = { id, at: Math.max(at + 1, Date.now()) };
     this.write(uuid, { ...stored, turn });
-    return { turn, fileVersion: stored.cloudVersion, knownSha1s: contentsOf(stored) };
+    const { besideOf, cloudVersion: fileVersion } = stored;
+    return { turn, besideOf, fileVersion, knownSha1s: contentsOf(stored) };
   }
 
   /** This content waits for upload now. A failure costs no more than a second upload, and a copy too many. */

@@ -14,6 +14,8 @@ export interface EditSessionRecord extends EditTarget {
   cloudVersion?: number;
   /** The baselines before that one, as long as only contents tell what the copy continues. */
   earlierSha1s?: string[];
+  /** A newer copy has taken the place of this one, and somebody still saves here: it is to get a file beside this. */
+  besideOf?: string;
   /** The last question for a save. To the service, all saves to one cloud file are one upload. */
   turn?: EditTurn;
   /** The work file when it was last known to be the baseline. */
@@ -30,7 +32,7 @@ export interface EditSessionRecord extends EditTarget {
 /** Strictly, a record whose last fields are damaged is none: a copy could go that should stay. */
 export function toSessionRecord(value: unknown, isStrict = false): EditSessionRecord | undefined {
   const { fileName, localName, source, baselineSha1, cloudVersion, earlierSha1s, version } = Object(value);
-  const { turn, frozenBackupId, openedAt, retiredAt, retainedBackupId } = Object(value);
+  const { besideOf, turn, frozenBackupId, openedAt, retiredAt, retainedBackupId } = Object(value);
   if (
     !isNativeEditTarget(value) ||
     !isCloudFileName(fileName) ||
@@ -50,6 +52,7 @@ export function toSessionRecord(value: unknown, isStrict = false): EditSessionRe
     ...(isSha1(baselineSha1) && { baselineSha1 }),
     ...(Number.isFinite(cloudVersion) && { cloudVersion }),
     ...(Array.isArray(earlierSha1s) && { earlierSha1s: earlierSha1s.filter(isSha1) }),
+    ...(typeof besideOf === 'string' && { besideOf }),
     ...(typeof turn?.id === 'string' && Number.isFinite(turn.at) && { turn }),
     ...(isCopyId(frozenBackupId) && { frozenBackupId }),
     ...(Number.isFinite(openedAt) && { openedAt }),

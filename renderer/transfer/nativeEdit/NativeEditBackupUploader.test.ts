@@ -103,6 +103,12 @@ class OpenFile {
     this.stores.sessions.save(this.uuid, { ...copy, baselineSha1: shaOf('old'), cloudVersion });
   }
 
+  /** A newer copy has taken its place, and the editor still has this one. */
+  setApart(): void {
+    this.stores.backups.retireTarget(this.place, this.uuid);
+    Object.assign(this.place, this.stores.sessions.setApart(this.uuid));
+  }
+
   async save(content: string): Promise<string> {
     writeFileSync(this.workFile, content);
     return this.freeze();
@@ -303,6 +309,14 @@ async function allTexts(): Promise<Record<string, string>> {
 
 test.each<{ when: string; happens(): Promise<unknown> }>([
   { when: 'before the save', happens: () => elsewhere('theirs').then(() => file.save('mine')) },
+  {
+    when: 'before the save, and has opened what they saved',
+    async happens() {
+      await elsewhere('theirs');
+      file.setApart();
+      await file.save('mine');
+    },
+  },
   {
     when: 'while an earlier save was refused',
     async happens() {

@@ -34,7 +34,8 @@ export class OthersSaves implements EditSaves {
     const { nativeOpen, findFile } = this.needs;
     const next = await nativeOpen.nextTurn(copyId);
     if (!next) return undefined;
-    const { turn, fileVersion, knownSha1s } = next;
+    const { turn, besideOf, fileVersion, knownSha1s } = next;
+    if (besideOf) return this.goOnBeside({ ...target, fileId: besideOf }, copyId, turn);
     if (fileVersion !== undefined) return { turn, replacing: { key: target.fileId, version: fileVersion } };
     // Older services tell no versions, and older clients have noted none: the content tells whether others have saved.
     const file = await findFile(target);
