@@ -214,6 +214,15 @@ test.each<{ what: string; item: Partial<PlacedItem>; place: Partial<NativeEditCh
   expect(host.edits.backups.listPendingBackups()).toMatchObject([place]);
 });
 
+test('a save that was looking for its file while this client renamed it is sent after all', async () => {
+  const file = await host.open(cloudFile());
+  const { localCopyId = '' } = await host.save(file, 'early');
+  expect(host.edits.copies.retainPendingCopy(localCopyId, () => true)).toBe(true);
+  await host.manager.followItems([{ key: 'f', name: '新.txt', isDir: false, parentKey: 'p' }]);
+  expect(host.sent()).toEqual(['early', 'early']);
+  expect(await host.save(file, 'later')).toMatchObject({ fileName: '新.txt' });
+});
+
 test('a file that is renamed while it is being opened gets its saves', async () => {
   server.letThrough(10);
   const opening = host.open(cloudFile());

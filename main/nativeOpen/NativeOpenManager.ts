@@ -133,21 +133,23 @@ export class NativeOpenManager {
 
   /**
    * This client has renamed or moved these: their work copies go to the new place from now on. An edit that waits is frozen
-   * anew, since a snapshot has the file's name. Where that fails, the edit stays among the local copies.
+   * anew, since a snapshot has the file's name. Where that fails, the edit stays among the local copies. A save that has
+   * missed the file in its old place, before this client knew of the new one, is sent after all.
    */
   async followItems(items: readonly PlacedItem[]): Promise<void> {
     const { edits, onFileChanged } = this.needs;
     for (const { target } of this.openingMap.values()) Object.assign(target, placedTarget(target, items));
-    for (const session of edits.sessions.list()) {
-      const { uuid, fileId, localPath, source } = session;
+    for (const session of [...edits.sessions.list(), ...this.cutOffCopies()]) {
+      const { uuid, fileId, localPath, source, retiredAt } = session;
       const target = placedTarget(session, items);
       if (!target || source !== 'drive' || sameOpenTarget(session, target)) continue;
       const waiting = edits.backups.listPendingBackups().find(edit => edit.fileId === fileId);
       try {
+        if (retiredAt) edits.sessions.resume(uuid);
         saveRecord(edits.sessions, { ...target, uuid, localPath });
         for (const copy of [this.workCopies.get(fileId), this.followed.get(fileId)])
           if (copy?.uuid === uuid) Object.assign(copy, target);
-        if (waiting) onFileChanged((await edits.backups.freeze(uuid, target)).change);
+        if (waiting || retiredAt) onFileChanged((await edits.backups.freeze(uuid, target)).change);
       } catch (error) {
         log.error(`[native-open] cannot follow file: fileId=${fileId}`, error);
         if (waiting) await edits.backups.cleanup(waiting.backupPath, true);
@@ -205,6 +207,14 @@ export class NativeOpenManager {
     this.followed.dispose();
     this.openingMap.clear();
     this.workCopies.clear();
+  }
+
+  /** A save has missed their cloud files, and no other copies have taken their places. */
+  private cutOffCopies(): EditSession[] {
+    return this.needs.edits.sessions.listRetired().flatMap(record => {
+      const copy = this.workCopies.get(record.fileId);
+      return copy?.uuid === record.uuid ? [{ ...record, localPath: copy.localPath }] : [];
+    });
   }
 
   private hasSession(fileId: string): boolean {

@@ -104,6 +104,12 @@ export class EditSessionStore {
     return true;
   }
 
+  /** The retired copy goes to its cloud file again. */
+  resume(uuid: string): void {
+    const { retiredAt, retainedBackupId, ...stored } = this.read(uuid)!;
+    this.write(uuid, stored);
+  }
+
   /** Somebody still saves in this retired copy: it is to get a cloud file of its own, beside the one that it was of. */
   setApart(uuid: string): EditTarget {
     const { retiredAt, retainedBackupId, ...stored } = this.read(uuid)!;
