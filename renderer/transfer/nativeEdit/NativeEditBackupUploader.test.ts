@@ -468,6 +468,18 @@ test.each<{ when: string; happens(rename: () => Promise<unknown>): Promise<unkno
   await expectInCloud('two');
 });
 
+test('an edit whose file was deleted with its folder is kept, too', async () => {
+  const [item] = await page.items();
+  target = { ...target, pdirKey: await page.drive.fill('/elsewhere', 0) };
+  await page.disk.move([item!], page.drive.user.main, target.pdirKey);
+  file = new OpenFile(page.folder);
+  uploader.dispose();
+  uploader = signIn();
+  await page.disk.remove((await page.items()).filter(({ isDir }) => isDir));
+  await file.save('one');
+  await expect.poll(() => told).toEqual([uploading, expect.stringContaining('定位本地编辑副本')]);
+});
+
 test.each<{ what: string; go(item: DiskItem): Promise<unknown> }>([
   {
     what: 'moved',
