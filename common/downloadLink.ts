@@ -10,6 +10,9 @@ export interface DownloadLink {
   fileSha1: string;
   /** Of the file when it had this content, if the service tells it. */
   fileVersion?: number;
+  /** Its name and folder at that time, if the service tells them: the list that it was chosen from may be old. */
+  nameNow?: string;
+  parentNow?: string;
   /** In bytes per second; 0 means no limit. */
   speedLimit: number;
   /** 1 high, 2 normal. */

@@ -3,6 +3,7 @@ import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { besideName, rowOf, until } from './client';
 import { EditingDesk } from './EditingDesk';
 import { hasMousepad, hasWriter, Writer } from './editors';
@@ -144,6 +145,34 @@ test.skipIf(!hasMousepad)('what is saved while another account is signed in wait
   await desk.signIn();
   await desk.arrives(file, 'saved meanwhile');
 });
+
+test.skipIf(!hasMousepad)(
+  'a document is saved where it lies now, though it was opened from an old list',
+  async () => {
+    const name = '说明.txt';
+    const { cloud } = desk.files;
+    const file = await desk.files.find(name);
+    const { pdir_key: main } = file;
+    await rowOf(desk.page, name).waitFor();
+    const folder = await cloud.call(harbelOrdiskClient.DiskDirCreate, {
+      pdir_key: main,
+      dir_name: '别处',
+      file_exist_option: 2,
+      create_type: 1,
+    });
+    await cloud.call(harbelOrdiskClient.DiskFileRename, { ...file, filename: '改名.txt' } as never);
+    await cloud.call(harbelOrdiskClient.DiskDirFileBatchMove, {
+      src_pdir_key: main,
+      dst_pdir_key: folder.dir_key,
+      dir_list: [],
+      file_list: [file],
+      file_exist_option: 2,
+    });
+    await desk.open(name);
+    await desk.mousepad.write('改名.txt', 'there');
+    await expect.poll(async () => (await desk.files.tree())['别处/改名.txt']).toBe(sha1Of('there'));
+  },
+);
 
 test.skipIf(!hasMousepad)('an open document is renamed and moved, and its saves follow it', async () => {
   const file = await desk.files.find(name);

@@ -213,7 +213,11 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
 
   DiskFileBatchDownload({ uid }, data, cloud, source) {
     const { files } = batch(data, cloud);
-    const link = (key: string) => attempt(key, cloud, () => downloadLink(uid, key, cloud, { source }));
+    const link = (key: string) =>
+      attempt(key, cloud, () => ({
+        ...downloadLink(uid, key, cloud, { source }),
+        pdir_key: cloud.store.nodes.get(key)!.parent,
+      }));
     // To write them down one by one would take several times as long.
     return { file_list: cloud.store.whole(() => files.map(key => ({ file_id: key, ...link(key) }))) };
   },

@@ -263,6 +263,7 @@ export interface BatchDownloadRequest {
 export interface BatchDownloadAnswer {
   file_list: (ItemResult & {
     file_id: string;
+    pdir_key?: string;
     filename?: string;
     file_size?: number;
     file_sha?: string;

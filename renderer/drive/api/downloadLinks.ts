@@ -32,6 +32,8 @@ export function mapDriveLink(entry: DriveEntry): DownloadLink {
     downloadIp: entry.outside_download_ip ?? '',
     fileSha1: entry.file_sha ?? '',
     fileVersion: entry.file_version,
+    nameNow: entry.filename || undefined,
+    parentNow: entry.pdir_key || undefined,
     speedLimit: entry.org_speed ?? defaultSpeedLimit,
     highPrority: 2,
     channelCount: concurrent > 0 ? concurrent : undefined,

@@ -45,15 +45,16 @@ export class NativeOpenService {
   /** Done when a program has the file. Fails when there is none for it; all other failures `onStatus` tells. */
   async openNatively(
     { key, name, parentKey, grandParentKey = '' }: DiskItem,
-    info: NativeOpenDownloadInfo,
+    { nameNow = name, parentNow = parentKey, ...info }: NativeOpenDownloadInfo,
   ): Promise<void> {
     await this.needs.platform.nativeOpen.open({
       ...info,
       source: 'drive',
       fileId: key,
-      fileName: name,
-      pdirKey: parentKey,
-      ppdirKey: grandParentKey,
+      // What is saved goes to the file of this name there.
+      fileName: nameNow,
+      pdirKey: parentNow,
+      ppdirKey: parentNow === parentKey ? grandParentKey : '',
     });
   }
 
