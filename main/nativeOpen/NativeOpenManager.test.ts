@@ -133,6 +133,9 @@ function restart(): void {
   host = new Host();
 }
 
+const outdated = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
+const notices = () => host.statuses.flatMap(({ error }) => error ?? []);
+
 const sending = (file: string) => host.save(file, 'edit');
 const sent = async (file: string) => host.edits.backups.cleanup((await sending(file)).backupPath);
 const givenUp = async (file: string) => host.edits.backups.cleanup((await sending(file)).backupPath, true);
@@ -294,25 +297,37 @@ test.each([
   expect([workFolders().length, host.edits.sessions.listRecords().length]).toEqual([row.stays, row.stays]);
 });
 
-test.each<{ what: string; other?: Partial<NativeOpenTarget>; isRestarted?: true }>([
-  { what: 'an old version' },
+test.each([
+  { what: 'an old version', isRestarted: false },
   { what: 'an old version of the last run', isRestarted: true },
-  { what: 'a file that has another name now', other: { fileName: '新.txt' } },
-])('what is saved in the window of $what goes to a file beside', async row => {
+])('what is saved in the window of $what goes to a file beside', async ({ isRestarted }) => {
   const old = await host.open(cloudFile());
-  const current = await host.open(cloudFile(row.other));
-  if (row.isRestarted) {
+  const current = await host.open(cloudFile());
+  if (isRestarted) {
     restart();
     host.manager.restoreActiveWatches();
   }
   const { localCopyId = '', fileName, fileId } = await host.save(old, 'late');
-  expect([fileName, fileId === 'f']).toEqual([row.other?.fileName ?? '文.txt', false]);
+  expect([fileName, fileId === 'f']).toEqual(['文.txt', false]);
   expect(host.edits.copies.nextTurn(localCopyId)).toMatchObject({ besideOf: 'f' });
   expect(await host.save(current, 'in time')).toMatchObject({ fileId: 'f' });
   const beside = { fileId: 'n', fileName: '文(1).txt' };
   await host.manager.goOnBeside(localCopyId, { ...beside, fileSha1: sha1Of('theirs') });
   expect(await host.save(old, 'later')).toMatchObject(beside);
   expect(host.edits.copies.nextTurn(host.changes.at(-1)!.localCopyId!).besideOf).toBe(undefined);
+});
+
+test('what is saved in the window of a file that has another name now is kept and told each time', async () => {
+  const old = await host.open(cloudFile());
+  const current = await host.open(cloudFile({ fileName: '新.txt' }));
+  for (const [index, text] of ['late', 'too late'].entries()) {
+    writeFileSync(old, text);
+    await expect.poll(notices).toEqual(Array(index + 1).fill(outdated));
+    const [kept] = await host.edits.copies.listRetainedCopies();
+    expect(await host.edits.copies.resolveRetainedCopy(kept!.id)).toBe(old);
+  }
+  await host.save(current, 'in time');
+  expect(host.sent()).toEqual(['in time']);
 });
 
 test.each(['cancel', 'sign-out', 'failure'] as const)(
@@ -391,7 +406,6 @@ test('what an editor saves beside the document is told and kept; its lock files 
   await host.save(file, 'one');
   for (const name of ['副本: 1.txt', '.~lock.文.txt#', '~$文.txt', '文.txt~'])
     writeFileSync(path.join(path.dirname(file), name), name);
-  const notices = () => host.statuses.flatMap(({ error }) => error ?? []);
   await expect.poll(notices).toEqual(['以其他名称保存的文件不会上传，请在「传输 → 上传」中定位本地编辑副本']);
   const kept = await host.edits.copies.listRetainedCopies();
   expect(kept.map(({ fileName }) => fileName)).toEqual(['副本: 1.txt']);

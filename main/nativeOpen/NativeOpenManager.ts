@@ -306,17 +306,24 @@ export class NativeOpenManager {
     this.workCopies.delete(copy.fileId);
   }
 
-  /** It goes on as if nobody had opened the newer version: beside what others have saved. */
+  /**
+   * It goes on as if nobody had opened the newer version: beside what others have saved. Where the document lies elsewhere by
+   * now, what is saved stays here.
+   */
   private setApart({ uuid, localPath, fileId }: WorkCopy): void {
     const { edits, onStatus } = this.needs;
     try {
-      const copy = { ...edits.sessions.setApart(uuid), uuid, localPath };
-      this.workCopies.set(copy.fileId, copy);
-      this.followed.follow([copy], systemApp);
+      const target = edits.sessions.setApart(uuid);
+      if (target) {
+        const copy = { ...target, uuid, localPath };
+        this.workCopies.set(copy.fileId, copy);
+        this.followed.follow([copy], systemApp);
+        return;
+      }
     } catch (error) {
       log.error(`[native-open] cannot send save of old copy: fileId=${fileId}`, error);
-      onStatus({ fileId, status: 'error', ...toldBy('edit/outdated') });
     }
+    onStatus({ fileId, status: 'error', ...toldBy('edit/outdated') });
   }
 
   private async downloadFile(opening: Opening): Promise<WorkCopy> {

@@ -110,12 +110,16 @@ export class EditSessionStore {
     this.write(uuid, stored);
   }
 
-  /** Somebody still saves in this retired copy: it is to get a cloud file of its own, beside the one that it was of. */
-  setApart(uuid: string): EditTarget {
+  /**
+   * Somebody still saves in this retired copy: it is to get a cloud file of its own, beside the one that it was of. Nothing
+   * when that was renamed or moved since, or when nobody has opened it again.
+   */
+  setApart(uuid: string): EditTarget | undefined {
     const { retiredAt, retainedBackupId, ...stored } = this.read(uuid)!;
     const { besideOf = stored.fileId } = stored;
-    // The newer copy knows where that file is now.
-    const [newer = stored] = this.listOf(besideOf);
+    const place = { ...editTargetOf(stored), fileId: besideOf };
+    const newer = this.listOf(besideOf).find(copy => sameOpenTarget(copy, place));
+    if (!newer) return undefined;
     const target = { ...editTargetOf(newer), fileId: `${besideOf}+${uuid}` };
     this.write(uuid, { ...stored, ...target, besideOf });
     return target;

@@ -105,8 +105,12 @@ class OpenFile {
 
   /** A newer copy has taken its place, and the editor still has this one. */
   setApart(): void {
-    this.stores.backups.retireTarget(this.place, this.uuid);
-    Object.assign(this.place, this.stores.sessions.setApart(this.uuid));
+    const { uuid } = this;
+    this.stores.backups.retireTarget(this.place, uuid);
+    this.open(2);
+    writeFileSync(this.workFile, 'theirs');
+    this.uuid = uuid;
+    Object.assign(this.place, this.stores.sessions.setApart(uuid));
   }
 
   async save(content: string): Promise<string> {
