@@ -44,6 +44,7 @@ async function textShownBy(reveal: () => Promise<void>): Promise<string> {
   return readFileSync(path.join(folder, readdirSync(folder)[0]!), 'utf8');
 }
 
+const outdated = '云端文件已变化，请在「传输 → 上传」中定位本地编辑副本';
 const refusal = { retcode: 1053, form: 'top' };
 const refuse = () => desk.faults({ match: { path: '/upload/' }, ...refusal });
 const failed = (name: string) => desk.page.getByText(`${name} 上传失败，可在传输列表重试`);
@@ -137,9 +138,11 @@ test.skipIf(!hasMousepad)(
       filename: '改名.txt',
     } as never);
     await desk.mousepad.write(name, 'one');
-    await desk.page.getByText('云端文件已变化，请在「传输 → 上传」中定位本地编辑副本').waitFor();
+    await desk.page.getByText(outdated).waitFor();
     for (const text of ['two', 'three']) await desk.mousepad.write(name, text);
     await pageHasHeard();
+    // Whoever writes doesn't see the window with the notice.
+    await (await desk.client.page('notification')).getByText(outdated).first().waitFor();
     await desk.showUploads();
     for (const reveal of [showCopy, showListedCopy]) expect(await textShownBy(reveal)).toBe('three');
     expect(await desk.textOf(file)).toBe(before);

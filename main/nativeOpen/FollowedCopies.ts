@@ -18,8 +18,8 @@ interface FollowedCopiesNeeds {
   isInactiveCopy(uuid: string): boolean;
   /** Somebody has deleted, renamed or moved the work file. */
   onFileGone(fileId: string): void;
-  /** Somebody still saves in a copy whose place another has taken. */
-  onOutdatedSaved(copy: WorkCopy): void;
+  /** Somebody still saves in a copy that doesn't go to its cloud file any more. Never fails. */
+  onOutdatedSaved(copy: WorkCopy): Promise<void>;
   onStatus(status: NativeOpenStatus): void;
   onFileChanged(change: NativeEditChange): void;
 }
@@ -57,7 +57,7 @@ export class FollowedCopies {
         appName,
         onChanged: () => this.savedEdits.queueFileChanged(open),
         onClosed: () => this.byFileId.delete(fileId),
-        onFileGone: () => this.handleFileGone(fileId),
+        onFileGone: () => this.handleFileGone(copy),
       };
     });
     this.needs.fileWatcher.addWatches(watches);
@@ -74,22 +74,16 @@ export class FollowedCopies {
     this.needs.fileWatcher.noteUse(path.dirname(localPath));
   }
 
-  /** Others have taken their place, but editors may still have them. */
+  /** They don't go to their cloud files any more, but editors may still have them. */
   followOutdated(copies: WorkCopy[]): void {
-    const { edits, fileWatcher, onOutdatedSaved } = this.needs;
-    const watches = copies.map(copy => {
-      const takeSave = async () => {
-        if (await edits.sessions.changedRetiredPath(copy.uuid)) onOutdatedSaved(copy);
-      };
-      return {
-        ...this.watchedFile(copy),
-        appName: systemApp,
-        onChanged: () =>
-          void takeSave().catch(error => log.warn('[native-open] cannot look at old copy:', error)),
-        onClosed() {},
-        onFileGone() {},
-      };
-    });
+    const { fileWatcher, onOutdatedSaved } = this.needs;
+    const watches = copies.map(copy => ({
+      ...this.watchedFile(copy),
+      appName: systemApp,
+      onChanged: () => void onOutdatedSaved(copy),
+      onClosed() {},
+      onFileGone() {},
+    }));
     fileWatcher.addWatches(watches);
   }
 
@@ -110,11 +104,12 @@ export class FollowedCopies {
 
   private watchedFile({ fileId, uuid, localPath }: WorkCopy) {
     const { edits, onStatus } = this.needs;
+    const record = edits.sessions.read(uuid);
     return {
       fileId,
       parentDir: path.dirname(localPath),
       localPath,
-      initialStat: edits.sessions.read(uuid)?.version ?? null,
+      initialStat: (record?.kept ?? record)?.version ?? null,
       onFileBeside(file: string) {
         if (!edits.copies.beside.resolve(uuid, path.basename(file))) return;
         onStatus({ fileId, status: 'error', ...toldBy('edit/other-name') });
@@ -122,10 +117,11 @@ export class FollowedCopies {
     };
   }
 
-  private handleFileGone(fileId: string): void {
+  private handleFileGone({ fileId, uuid }: WorkCopy): void {
     log.info(`[native-open] file gone: fileId=${fileId}`);
     this.byFileId.delete(fileId);
     this.needs.onFileGone(fileId);
+    if (this.needs.isInactiveCopy(uuid)) return;
     this.needs.onStatus({
       fileId,
       status: 'error',

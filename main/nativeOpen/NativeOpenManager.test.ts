@@ -317,17 +317,45 @@ test.each([
   expect(host.edits.copies.nextTurn(host.changes.at(-1)!.localCopyId!).besideOf).toBe(undefined);
 });
 
-test('what is saved in the window of a file that has another name now is kept and told each time', async () => {
-  const old = await host.open(cloudFile());
-  const current = await host.open(cloudFile({ fileName: '新.txt' }));
-  for (const [index, text] of ['late', 'too late'].entries()) {
-    writeFileSync(old, text);
-    await expect.poll(notices).toEqual(Array(index + 1).fill(outdated));
+test.each<{ what: string; cutOff(file: string): Promise<unknown> }>([
+  { what: 'was opened under its new name', cutOff: () => host.open(cloudFile({ fileName: '新.txt' })) },
+  {
+    what: 'could not be found for an earlier save',
+    async cutOff(file) {
+      const { localCopyId = '' } = await host.save(file, 'early');
+      expect(host.edits.copies.retainPendingCopy(localCopyId, () => true)).toBe(true);
+    },
+  },
+])('each save of a file that $what is kept and told once, until its person looks after it', async row => {
+  const file = await host.open(cloudFile());
+  await row.cutOff(file);
+  const { length } = host.sent();
+  const save = async (text: string, told: string[]) => {
+    writeFileSync(file, text);
+    await expect.poll(notices).toEqual(told);
     const [kept] = await host.edits.copies.listRetainedCopies();
-    expect(await host.edits.copies.resolveRetainedCopy(kept!.id)).toBe(old);
-  }
-  await host.save(current, 'in time');
-  expect(host.sent()).toEqual(['in time']);
+    expect(await host.edits.copies.resolveRetainedCopy(kept!.id)).toBe(file);
+  };
+  await save('one', [outdated]);
+  for (const name of [file, path.join(path.dirname(file), '.~lock.文.txt#')]) writeFileSync(name, 'one');
+  await wait(500);
+  await save('two', [outdated, outdated]);
+  expect(host.sent()).toHaveLength(length);
+  host.manager.dispose();
+  writeFileSync(file, 'saved while nobody looked');
+  host = new Host();
+  await expect.poll(notices).toEqual([outdated]);
+  restart();
+  host.edits.sessions.noteLocated(file);
+  await save('three', []);
+  await wait(500);
+  expect(notices()).toEqual([]);
+});
+
+test('an edit that waits is told when its file is opened under its new name', async () => {
+  await host.save(await host.open(cloudFile()), 'waiting');
+  await host.open(cloudFile({ fileName: '新.txt' }));
+  expect(notices()).toEqual([outdated]);
 });
 
 test.each(['cancel', 'sign-out', 'failure'] as const)(

@@ -66,7 +66,7 @@ export class NativeOpenManager {
       ...needs,
       isInactiveCopy: uuid => this.isInactiveCopy(uuid),
       onFileGone: fileId => this.workCopies.delete(fileId),
-      onOutdatedSaved: copy => this.setApart(copy),
+      onOutdatedSaved: copy => this.takeOutdatedSave(copy),
     });
     this.downloads = new WorkCopyDownloads(needs);
     const copies = needs.edits.sessions.list().map(copy => ({
@@ -77,7 +77,8 @@ export class NativeOpenManager {
     for (const { copy } of copies.toSorted((a, b) => a.changedAt - b.changedAt))
       this.workCopies.set(copy.fileId, copy);
     // Editors may still have them since the last run.
-    this.followed.followOutdated(needs.edits.sessions.listOutdated());
+    const { rootDir } = needs.edits.sessions;
+    this.followed.followOutdated(byLastUse(rootDir, needs.edits.sessions.listOutdated()).toReversed());
   }
 
   /**
@@ -299,21 +300,27 @@ export class NativeOpenManager {
 
   /** What it holds and the cloud doesn't stays for the person to find. */
   private retireWorkCopy(copy: WorkCopy): void {
-    const isRetired = this.needs.edits.backups.retireTarget(copy, copy.uuid);
+    const { backups } = this.needs.edits;
+    const isWaiting = backups.hasPendingBackup(copy.fileId);
+    const isRetired = backups.retireTarget(copy, copy.uuid);
     const wasFollowed = this.followed.unfollow(copy.fileId);
     if (!isRetired) throw new OpenFailure(toldBy('open/old-copy'), TransferErrorCode.LOCAL_IO_DENIED);
     if (wasFollowed) this.followed.followOutdated([copy]);
     this.workCopies.delete(copy.fileId);
+    if (isWaiting) this.tellOfKeptSave(copy);
   }
 
   /**
    * It goes on as if nobody had opened the newer version: beside what others have saved. Where the document lies elsewhere by
-   * now, what is saved stays here.
+   * now, or nowhere, each save stays here, and whoever has saved hears of it.
    */
-  private setApart({ uuid, localPath, fileId }: WorkCopy): void {
-    const { edits, onStatus } = this.needs;
+  private async takeOutdatedSave({ uuid, localPath, fileId, fileName }: WorkCopy): Promise<void> {
+    const { sessions } = this.needs.edits;
     try {
-      const target = edits.sessions.setApart(uuid);
+      const save = await sessions.findKeptSave(uuid);
+      if (!save || this.isDisposed) return;
+      sessions.note(uuid, { kept: save });
+      const target = sessions.setApart(uuid);
       if (target) {
         const copy = { ...target, uuid, localPath };
         this.workCopies.set(copy.fileId, copy);
@@ -323,7 +330,11 @@ export class NativeOpenManager {
     } catch (error) {
       log.error(`[native-open] cannot send save of old copy: fileId=${fileId}`, error);
     }
-    onStatus({ fileId, status: 'error', ...toldBy('edit/outdated') });
+    this.tellOfKeptSave({ fileId, fileName });
+  }
+
+  private tellOfKeptSave({ fileId, fileName }: Pick<WorkCopy, 'fileId' | 'fileName'>): void {
+    this.needs.onStatus({ fileId, fileName, status: 'error', ...toldBy('edit/outdated') });
   }
 
   private async downloadFile(opening: Opening): Promise<WorkCopy> {

@@ -4,7 +4,7 @@ import { createMainLogger } from '../log/logger';
 import type { AccountEdits, EditStorage } from './EditStorage';
 import { diskErrorCode, toldBy } from './OpenFailure';
 import { fileVersionOf, probeFileStat } from './records/fileVersion';
-import type { OpenCopy } from './WorkCopy';
+import type { OpenCopy, WorkCopy } from './WorkCopy';
 
 const log = createMainLogger('native-open');
 
@@ -15,6 +15,8 @@ interface SavedEditsNeeds {
   edits: AccountEdits;
   /** The cloud file of this copy has a newer one, or the copy can't be sent yet. */
   isInactiveCopy(uuid: string): boolean;
+  /** Never fails. */
+  onOutdatedSaved(copy: WorkCopy): Promise<void>;
   onStatus(status: NativeOpenStatus): void;
   onFileChanged(change: NativeEditChange): void;
 }
@@ -68,9 +70,12 @@ export class SavedEdits {
   /** False when it has to be tried again; the person hears only of the `final` failure. */
   private async handleFileChanged(open: OpenCopy, final: boolean): Promise<boolean> {
     const { copy } = open;
-    const { edits, isInactiveCopy, onStatus, onFileChanged } = this.needs;
+    const { edits, isInactiveCopy, onOutdatedSaved, onStatus, onFileChanged } = this.needs;
     const { fileId, fileName, uuid } = copy;
-    if (isInactiveCopy(uuid)) return true;
+    if (isInactiveCopy(uuid)) {
+      await onOutdatedSaved(copy);
+      return true;
+    }
     try {
       if (await this.isUnchanged(open)) {
         log.debug(`[native-open] skipped unchanged file content on stat change: fileId=${fileId}`);
@@ -80,6 +85,7 @@ export class SavedEdits {
       open.lastSynced = { sha1, size: version.size };
       if (isInactiveCopy(uuid)) {
         if (edits.sessions.read(uuid)?.retiredAt) await edits.backups.cleanup(change.backupPath, true);
+        await onOutdatedSaved(copy);
         return true;
       }
       onStatus({ fileId, status: 'uploading', fileName });

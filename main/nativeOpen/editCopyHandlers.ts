@@ -2,7 +2,7 @@ import { channels } from '../../bridge/channels';
 import type { Shell, ShellPage } from '../../shell/types';
 import { text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
-import type { NativeEdit } from './NativeEdit';
+import type { NativeEdit, NativeEditAccess } from './NativeEdit';
 import { isSafeBaseName } from './records/editNames';
 import { isNativeEditTarget } from './records/editTargets';
 
@@ -16,6 +16,11 @@ interface EditCopyHandlerNeeds {
 export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCopyHandlerNeeds): void {
   const { nativeOpen } = channels;
 
+  const reveal = ({ context }: NativeEditAccess, file: string) => {
+    shell.desktop.showItemInFolder(file);
+    context.edits.sessions.noteLocated(file);
+  };
+
   registry.handle(nativeOpen.listRetainedCopies, async page => {
     const access = nativeEdit.accessOf(page);
     const copies = await access?.context.edits.copies.listRetainedCopies();
@@ -27,7 +32,7 @@ export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCo
     if (!access || typeof id !== 'string') return false;
     const file = await access.context.edits.copies.resolveRetainedCopy(id);
     if (!file || !access.isCurrent()) return false;
-    shell.desktop.showItemInFolder(file);
+    reveal(access, file);
     return true;
   });
 
@@ -43,7 +48,7 @@ export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCo
     if (!access || !isValid) return false;
     const file = await access.context.edits.copies.resolveTaskCopy(id, target, latest);
     if (!file || !access.isCurrent()) return false;
-    shell.desktop.showItemInFolder(file);
+    reveal(access, file);
     return true;
   });
 

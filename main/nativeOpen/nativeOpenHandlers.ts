@@ -105,7 +105,7 @@ export function registerNativeOpenHandlers({
       ),
     );
     if (!isCurrent()) return [];
-    if (edits.sessions.list().length)
+    if (edits.sessions.recordIds().length)
       await attempt('restore active edit watches', async () =>
         context.ensureNativeOpenManager().restoreActiveWatches(),
       );

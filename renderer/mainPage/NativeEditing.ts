@@ -13,6 +13,7 @@ import { KitMessage } from '../kit';
 import { notificationServiceToken } from '../notification/NotificationService';
 import type { TransferHealthMonitor } from '../telemetry/transfer/TransferHealthMonitor';
 import { transferErrorReasonOf } from '../transfer/model/errors';
+import { failureTextOf } from '../transfer/model/failures';
 import type { EditSaves } from '../transfer/model/records';
 import { NativeEditBackupUploader } from '../transfer/nativeEdit/NativeEditBackupUploader';
 import { nativeOpenActions } from '../transfer/nativeEdit/nativeOpenSlice';
@@ -140,10 +141,18 @@ export class NativeEditing {
     });
   }
 
+  /** There is a notice, too, but whoever writes has the editor in front of this window. */
+  private tellOfKeptSave({ fileName = '', error = '', failure }: NativeOpenStatus): void {
+    const errorMessage = failureTextOf({ errorMessage: error, failure });
+    const desktop = this.needs.container.resolve(notificationServiceToken);
+    void desktop.notifyUploadBatchFailed({ count: 1, fileName, errorMessage });
+  }
+
   private readonly mirrorNativeOpenStatus = (change: NativeOpenStatus): void => {
     const { fileId, status, fileName } = change;
     const { dispatch } = this.needs.store;
     this.needs.monitor.handleNativeOpenStatus(change);
+    if (change.failure?.code === 'edit/outdated') this.tellOfKeptSave(change);
     if (status === 'downloading' || status === 'opening') {
       const progress = change.progress ?? (status === 'opening' ? 100 : 0);
       dispatch(nativeOpenActions.setFileStatus({ fileId, status, progress, fileName }));

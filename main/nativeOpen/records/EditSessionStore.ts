@@ -14,7 +14,7 @@ import {
 } from './editPaths';
 import { editTargetOf, isNativeEditTarget, sameOpenTarget } from './editTargets';
 import { type FileVersion, fileVersionOf, sameFileVersion } from './fileVersion';
-import { type EditSessionRecord, isCloudFileName, toSessionRecord } from './sessionRecord';
+import { type EditSessionRecord, isCloudFileName, type KeptSave, toSessionRecord } from './sessionRecord';
 
 const log = createMainLogger('native-open:edit-session');
 
@@ -99,6 +99,7 @@ export class EditSessionStore {
       ...stored,
       ...baseline,
       retiredAt: stored.retiredAt ?? Date.now(),
+      kept: stored.retiredAt ? stored.kept : { sha1: stored.baselineSha1, version: stored.version },
       retainedBackupId: retainedBackupId ?? stored.retainedBackupId,
     });
     return true;
@@ -106,7 +107,7 @@ export class EditSessionStore {
 
   /** The retired copy goes to its cloud file again. */
   resume(uuid: string): void {
-    const { retiredAt, retainedBackupId, ...stored } = this.read(uuid)!;
+    const { retiredAt, kept, retainedBackupId, ...stored } = this.read(uuid)!;
     this.write(uuid, stored);
   }
 
@@ -115,13 +116,14 @@ export class EditSessionStore {
    * when that was renamed or moved since, or when nobody has opened it again.
    */
   setApart(uuid: string): EditTarget | undefined {
-    const { retiredAt, retainedBackupId, ...stored } = this.read(uuid)!;
+    const { retiredAt, kept, retainedBackupId, ...stored } = this.read(uuid)!;
     const { besideOf = stored.fileId } = stored;
     const place = { ...editTargetOf(stored), fileId: besideOf };
     const newer = this.listOf(besideOf).find(copy => sameOpenTarget(copy, place));
     if (!newer) return undefined;
     const target = { ...editTargetOf(newer), fileId: `${besideOf}+${uuid}` };
-    this.write(uuid, { ...stored, ...target, besideOf });
+    // A snapshot of the save may have come too late to be sent.
+    this.write(uuid, { ...stored, ...target, besideOf, baselineSha1: undefined, version: null });
     return target;
   }
 
@@ -204,13 +206,37 @@ export class EditSessionStore {
     );
   }
 
-  /** Retired copies in which nobody has saved anything since. */
+  /** Retired copies that editors may still have, but for those whose person looks after them. */
   listOutdated(): EditSession[] {
     return this.listRetired().flatMap(record => {
-      const localPath = resolveEditFile(this.rootDir, record.uuid, record.localName);
-      const isUnchanged = localPath && sameFileVersion(fileVersionOf(lstatSync(localPath)), record.version);
-      return isUnchanged ? [{ ...record, localPath }] : [];
+      const { uuid, localName, version, kept } = record;
+      const localPath = resolveEditFile(this.rootDir, uuid, localName);
+      if (!localPath || kept?.isLocated) return [];
+      // Older clients haven't noted what was told of them.
+      const isKnown = kept ?? sameFileVersion(fileVersionOf(lstatSync(localPath)), version);
+      return isKnown ? [{ ...record, localPath }] : [];
     });
+  }
+
+  /** What somebody has saved in this retired copy without knowing that it stays here. */
+  async findKeptSave(uuid: string): Promise<KeptSave | undefined> {
+    const record = this.read(uuid);
+    const file = record?.retiredAt && resolveEditFile(this.rootDir, uuid, record.localName);
+    if (!file) return undefined;
+    const { kept = { sha1: record.baselineSha1, version: record.version } } = record;
+    const version = fileVersionOf(lstatSync(file));
+    if (kept.isLocated || sameFileVersion(version, kept.version)) return undefined;
+    // Some editors write a file several times for one save.
+    const sha1 = await this.needs.sha1OfFile(file).catch(() => undefined);
+    return sha1 && sha1 === kept.sha1?.toLowerCase() ? undefined : { sha1, version };
+  }
+
+  /** Somebody was shown where this file lies, and looks after it from now on if it is a retired copy. */
+  noteLocated(file: string): void {
+    const uuid = this.uuidOf(path.dirname(file));
+    const { retiredAt, localName, version = null, kept } = this.read(uuid) ?? {};
+    if (uuid && retiredAt && localName === path.basename(file))
+      this.note(uuid, { kept: { version, ...kept, isLocated: true } });
   }
 
   /** The work file of a retired copy that somebody has edited since. */

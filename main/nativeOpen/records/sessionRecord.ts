@@ -3,6 +3,14 @@ import { isCopyId, isPlainFileName, isSha1 } from './editNames';
 import { editTargetOf, isNativeEditTarget } from './editTargets';
 import { type FileVersion, isFileVersion } from './fileVersion';
 
+/** What somebody has saved in a retired copy. */
+export interface KeptSave {
+  sha1?: string;
+  version: FileVersion | null;
+  /** Its person was shown where it lies, and looks after it. */
+  isLocated?: boolean;
+}
+
 /** What belongs to a work folder: the cloud file, and how much of its copy is known. */
 export interface EditSessionRecord extends EditTarget {
   /** Name of the work file. */
@@ -25,6 +33,8 @@ export interface EditSessionRecord extends EditTarget {
   /** When an editor last got the copy. */
   openedAt?: number;
   retiredAt?: number;
+  /** What the person of a retired copy knows to stay here; at first what was handed over before. */
+  kept?: KeptSave;
   /** The snapshot that a retired copy keeps. */
   retainedBackupId?: string;
 }
@@ -32,7 +42,7 @@ export interface EditSessionRecord extends EditTarget {
 /** Strictly, a record whose last fields are damaged is none: a copy could go that should stay. */
 export function toSessionRecord(value: unknown, isStrict = false): EditSessionRecord | undefined {
   const { fileName, localName, source, baselineSha1, cloudVersion, earlierSha1s, version } = Object(value);
-  const { besideOf, turn, frozenBackupId, openedAt, retiredAt, retainedBackupId } = Object(value);
+  const { besideOf, turn, frozenBackupId, openedAt, retiredAt, kept, retainedBackupId } = Object(value);
   if (
     !isNativeEditTarget(value) ||
     !isCloudFileName(fileName) ||
@@ -57,6 +67,7 @@ export function toSessionRecord(value: unknown, isStrict = false): EditSessionRe
     ...(isCopyId(frozenBackupId) && { frozenBackupId }),
     ...(Number.isFinite(openedAt) && { openedAt }),
     ...(Number.isFinite(retiredAt) && { retiredAt }),
+    ...(kept && (kept.version === null || isFileVersion(kept.version)) && { kept }),
     ...(isCopyId(retainedBackupId) && { retainedBackupId }),
   };
 }
