@@ -160,6 +160,8 @@ test.skipIf(!hasMousepad)(
       file_exist_option: 2,
       create_type: 1,
     });
+    // After each save the client lists the folder anew.
+    await desk.faults({ match: { name: 'DiskDirFileInfoList' }, delayMs: 30_000 });
     await cloud.call(harbelOrdiskClient.DiskFileRename, { ...file, filename: '改名.txt' } as never);
     await cloud.call(harbelOrdiskClient.DiskDirFileBatchMove, {
       src_pdir_key: main,
@@ -169,6 +171,7 @@ test.skipIf(!hasMousepad)(
       file_exist_option: 2,
     });
     await desk.open(name);
+    await desk.faults();
     await desk.mousepad.write('改名.txt', 'there');
     await expect.poll(async () => (await desk.files.tree())['别处/改名.txt']).toBe(sha1Of('there'));
   },
