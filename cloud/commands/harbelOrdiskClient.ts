@@ -195,9 +195,13 @@ export const ordiskClientRows: Rows<typeof harbelOrdiskClient> = {
     return {};
   },
 
-  DiskRecycleClear({ uid }, _, { store }) {
-    const all = store.bin.list(uid, 0, -1).map(entry => entry.key);
-    store.drive.clear(uid, all);
+  DiskRecycleClear({ uid }, { base_time }, { store }) {
+    const until = whole(base_time, { from: 0, to: Infinity, or: Infinity });
+    const seen = store.bin.list(uid, 0, -1).filter(entry => entry.deleted <= until);
+    store.drive.clear(
+      uid,
+      seen.map(entry => entry.key),
+    );
     return {};
   },
 

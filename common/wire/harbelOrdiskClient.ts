@@ -13,7 +13,8 @@ export const harbelOrdiskClient = commandsOf('harbelOrdiskClient', {
   DiskRecycleList: command<RecycleListRequest, RecycleListAnswer>(2702),
   DiskRecycleDirFileBatchRestore: deed<RecycleRestoreRequest, RecycleRestoreAnswer>(2708),
   DiskRecycleDirFileClear: command<RecycleClearRequest, Empty>(2710),
-  DiskRecycleClear: command<Empty, Empty>(2703),
+  /** What was deleted after the `base_time` stays: its sender hasn't seen that. Without one, everything goes. */
+  DiskRecycleClear: command<{ base_time?: number }, Empty>(2703),
   DiskFileBatchDownload: command<BatchDownloadRequest, BatchDownloadAnswer>(2402),
   DiskFileUpload: deed<FileUploadRequest, FileUploadAnswer>(2301),
   /** Files of a share group. */

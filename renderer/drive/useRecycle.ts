@@ -1,6 +1,6 @@
 import { useService } from '../foundation/container/useService';
 import { translate } from '../foundation/i18n/i18n';
-import { action, methods, useActions } from '../foundation/network/useActions';
+import { action, useActions } from '../foundation/network/useActions';
 import { useAppSelector } from '../foundation/store/appState';
 import { showFeedbackToast } from '../kit/message/feedbackToast';
 import type { RecycleItem } from './records';
@@ -22,6 +22,7 @@ export const useRecycle = () => useActions(recycleActions, useService(diskRecycl
 const recycleActions = (service: DiskRecycleService) => ({
   follow: service.follow,
   loadList: action(() => service.loadRecycleList(), silent),
+  refreshInBackground: () => void service.refreshListInBackground(),
   refresh: action(() => service.refreshRecycleList(), silent),
   loadMore: action(() => service.loadMoreRecycleList(), silent),
   loadAll: action(() => service.loadAllRecycleList()),
@@ -32,16 +33,14 @@ const recycleActions = (service: DiskRecycleService) => ({
     }),
   ),
   remove: action(async (items: RecycleItem[]): Promise<true> => {
-    await service.removeItems(items, showRemoved);
+    await service.removeItems(items, (done, total) => {
+      if (total > uncountedUpTo)
+        showFeedbackToast(translate('已清除 {{done}}/{{total}} 项', { done, total }));
+    });
     return true;
   }),
-  ...methods(service, ['readWholeList']),
-  clearAll: action(async (seen: RecycleItem[]): Promise<true> => {
-    await service.clearAllRecycle(seen, showRemoved);
+  clearAll: action(async (): Promise<true> => {
+    await service.clearAllRecycle();
     return true;
   }),
 });
-
-function showRemoved(done: number, total: number): void {
-  if (total > uncountedUpTo) showFeedbackToast(translate('已清除 {{done}}/{{total}} 项', { done, total }));
-}

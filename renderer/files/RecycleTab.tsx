@@ -29,7 +29,7 @@ export function RecycleTab({ tab, onTabChange }: RecycleTabProps) {
         metaSlot={
           <>
             <NewMenu onFolder={createFolder} />
-            <Button icon="delete" loading={bin.isReading} onClick={() => void bin.askToClear()}>
+            <Button icon="delete" onClick={bin.askToClear}>
               {translate('清除全部')}
             </Button>
           </>

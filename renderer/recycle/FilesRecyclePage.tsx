@@ -17,7 +17,7 @@ export function FilesRecyclePage() {
       <PageHeader
         titleSlot={<h1 className="recycle-page__title">{translate('回收站')}</h1>}
         actionsSlot={
-          <Button icon="delete" loading={bin.isReading} onClick={() => void bin.askToClear()}>
+          <Button icon="delete" onClick={bin.askToClear}>
             {translate('清空全部')}
           </Button>
         }

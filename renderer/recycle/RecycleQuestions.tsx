@@ -18,7 +18,7 @@ export function RecycleQuestions({ bin }: { bin: RecycleBin }) {
       />
       <ConfirmDialog
         {...common}
-        open={typeof question === 'object'}
+        open={question === 'clear'}
         title={translate('清空回收站')}
         content={translate('确定要清空回收站吗？')}
         detail={translate('所有文件将被彻底删除，无法恢复')}

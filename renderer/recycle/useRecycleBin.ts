@@ -20,14 +20,13 @@ export type RecycleBin = ReturnType<typeof useRecycleBin>;
 
 /** The recycle bin on screen: its rows, which of them are selected, and what can be done with them. */
 export function useRecycleBin() {
-  const { follow, loadList, refresh, loadMore, loadAll, restore, remove, readWholeList, clearAll } =
+  const { follow, loadList, refreshInBackground, refresh, loadMore, loadAll, restore, remove, clearAll } =
     useRecycle();
   const items = useRecycleItems();
   const isFinished = useRecycleFinished();
   const [isRestoring, setRestoring] = useState(false);
-  /** What has to be confirmed before it is done: that the selected items go, or all that the bin was found to hold. */
-  const [question, setQuestion] = useState<'remove' | { toClear: RecycleItem[] }>();
-  const [isReading, setReading] = useState(false);
+  /** What has to be confirmed before it is done. */
+  const [question, setQuestion] = useState<'remove' | 'clear'>();
 
   // The days that are left are counted from the same moment for a while, or each page would put all rows in order anew.
   const nowSec = Math.floor(Date.now() / 60_000) * 60;
@@ -82,15 +81,10 @@ export function useRecycleBin() {
     isRestoring,
     question,
     askToRemove: () => setQuestion('remove'),
-    /** The list is read for the question, which may take a while. */
-    isReading,
-    async askToClear(): Promise<void> {
-      setReading(true);
-      await attempt(async () => {
-        const all = (await readWholeList.runOrThrow()) ?? [];
-        setQuestion(asked => asked ?? { toClear: all.filter(({ key }) => key) });
-      }, translate('清空失败'));
-      setReading(false);
+    askToClear(): void {
+      setQuestion('clear');
+      // It may be old, and what isn't listed would stay.
+      refreshInBackground();
     },
     dropQuestion: () => setQuestion(undefined),
     refresh: () => void refresh.run(),
@@ -112,11 +106,7 @@ export function useRecycleBin() {
       if (!changeable.length) return setQuestion(undefined);
       await change(() => remove.runOrThrow(changeable), translate('已永久删除'), translate('删除失败'));
     },
-    async clearAll(): Promise<void> {
-      if (typeof question !== 'object') return;
-      const { toClear } = question;
-      await change(() => clearAll.runOrThrow(toClear), translate('已清空回收站'), translate('清空失败'));
-    },
+    clearAll: () => change(() => clearAll.runOrThrow(), translate('已清空回收站'), translate('清空失败')),
   };
 }
 

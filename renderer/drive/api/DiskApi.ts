@@ -329,8 +329,9 @@ export class DiskApi {
     });
   }
 
-  async clearAllRecycle(): Promise<void> {
-    await this.request.webapp({ ...harbelOrdiskClient.DiskRecycleClear, data: {} });
+  /** What was deleted later than that stays. */
+  async clearAllRecycle(seenUntil: number): Promise<void> {
+    await this.request.webapp({ ...harbelOrdiskClient.DiskRecycleClear, data: { base_time: seenUntil } });
   }
 
   async getDownloadInfo({ files }: { files: FileRef[] }): Promise<{ fileList: DownloadLink[] }> {

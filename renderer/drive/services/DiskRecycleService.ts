@@ -3,7 +3,6 @@ import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { failureText, withReason } from '../../foundation/network/failureText';
 import type { AppStore } from '../../foundation/store/appState';
-import { withNew } from '../../foundation/store/reducerTools';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
 import type { RecyclePage } from '../api/recycleBin';
@@ -11,7 +10,6 @@ import { diskRecycleActions, recycleListDefaults } from '../diskRecycleSlice';
 import { ListCache } from '../listing/ListCache';
 import type { RecycleItem } from '../records';
 import { batchesOf, groupBy } from './batches';
-import { binPages } from './binPages';
 import type { OnProgress } from './DiskMutator';
 import { restoreInto } from './restoreInto';
 
@@ -101,18 +99,6 @@ export class DiskRecycleService {
     return this.list().items;
   }
 
-  /** All that lies there now, for the question whether it shall go: the list on the screen may be older. */
-  async readWholeList(): Promise<RecycleItem[]> {
-    for (;;) {
-      const { changes } = this;
-      let items: RecycleItem[] = [];
-      // What others delete meanwhile moves some on to the next page, where they come again.
-      for await (const page of binPages(this.needs.diskApi, { getAbstractUrl: true }))
-        items = withNew(items, page, item => item.key);
-      if (changes === this.changes) return this.show(items, true);
-    }
-  }
-
   /** Each item goes back to its own folder. Answers those that went to the main one, since theirs is gone. */
   async restoreItems(items: RecycleItem[], onProgress?: OnProgress): Promise<RecycleItem[]> {
     this.drop(items);
@@ -169,23 +155,44 @@ export class DiskRecycleService {
   /** For good. */
   async removeItems(items: RecycleItem[], onProgress?: OnProgress): Promise<void> {
     this.drop(items);
+    let done = 0;
     try {
-      await this.removeInBatches(items, onProgress);
+      for (const batch of batchesOf(items, batchSize)) {
+        await this.needs.diskApi.clearRecycle({ items: batch });
+        this.drop(batch);
+        this.moveBack(batch.length);
+        done += batch.length;
+        onProgress?.(done, items.length);
+      }
     } catch (cause) {
+      // The list's own failure shows on the screen; this one is what the user asked about.
+      await this.refreshRecycleList().catch(() => {});
       const message = withReason(translate('永久删除失败'), cause);
       throw new DiskError({ code: 'disk/recycle_clear_failed', message, cause });
+    } finally {
+      if (done) this.needs.onMutationCompleted();
     }
   }
 
-  /** Empties the bin, but for what others have deleted since its list was read: nobody here has seen that. */
-  async clearAllRecycle(seen: RecycleItem[], onProgress?: OnProgress): Promise<void> {
-    this.dropAll();
+  /**
+   * Empties the bin, but for what others have deleted since its list was read: nobody here has seen that. Lists begin with
+   * what was deleted last, so all that they don't show yet is older.
+   */
+  async clearAllRecycle(): Promise<void> {
     try {
-      await this.removeInBatches(seen, onProgress);
+      const { items, finished, initialized } = this.list();
+      const isRead = initialized && (finished || items.length > 0);
+      const seen = isRead ? items : await this.loadFirstPage();
+      const seenUntil = seen.reduce((last, { deleteTime }) => Math.max(last, deleteTime), 0);
+      this.dropAll();
+      await this.needs.diskApi.clearAllRecycle(seenUntil);
     } catch (cause) {
+      await this.refreshRecycleList().catch(() => {});
       const message = withReason(translate('清空回收站失败'), cause);
       throw new DiskError({ code: 'disk/recycle_clear_all_failed', message, cause });
     }
+    this.dropAll();
+    this.needs.onMutationCompleted();
     await this.refreshListInBackground();
   }
 
@@ -241,15 +248,13 @@ export class DiskRecycleService {
     for (;;) {
       const { changes } = this;
       const { items, hasMore } = await this.fetchPage(0);
-      if (changes === this.changes) return this.show(items, !hasMore);
+      if (changes !== this.changes) continue;
+      const finished = !hasMore;
+      this.cache.set(listKey, items, { finished });
+      const page = { items, nextOffset: items.length, finished };
+      this.needs.store.dispatch(diskRecycleActions.listFulfilledFirst(page));
+      return items;
     }
-  }
-
-  private show(items: RecycleItem[], finished: boolean): RecycleItem[] {
-    this.cache.set(listKey, items, { finished });
-    const page = { items, nextOffset: items.length, finished };
-    this.needs.store.dispatch(diskRecycleActions.listFulfilledFirst(page));
-    return items;
   }
 
   private async orReject(load: () => Promise<RecycleItem[]>): Promise<RecycleItem[]> {
@@ -259,25 +264,6 @@ export class DiskRecycleService {
       this.needs.store.dispatch(diskRecycleActions.listRejected({ error: failureText(cause) }));
       const message = translate('获取回收站列表失败');
       throw new DiskError({ code: 'disk/recycle_list_failed', message, cause });
-    }
-  }
-
-  private async removeInBatches(items: RecycleItem[], onProgress?: OnProgress): Promise<void> {
-    let done = 0;
-    try {
-      for (const batch of batchesOf(items, batchSize)) {
-        await this.needs.diskApi.clearRecycle({ items: batch });
-        this.drop(batch);
-        this.moveBack(batch.length);
-        done += batch.length;
-        onProgress?.(done, items.length);
-      }
-    } catch (error) {
-      // The list's own failure shows on the screen; this one is what the user asked about.
-      await this.refreshRecycleList().catch(() => {});
-      throw error;
-    } finally {
-      if (done) this.needs.onMutationCompleted();
     }
   }
 

@@ -4,12 +4,9 @@ import type { RecycleItem } from '../records';
 const pageSize = 500;
 
 /** All that lies in the recycle bin, page by page. */
-export async function* binPages(
-  api: Pick<DiskApi, 'listRecycle'>,
-  options?: { getAbstractUrl: boolean },
-): AsyncGenerator<RecycleItem[]> {
+export async function* binPages(api: Pick<DiskApi, 'listRecycle'>): AsyncGenerator<RecycleItem[]> {
   for (let start = 0; ; ) {
-    const { items, hasMore } = await api.listRecycle({ ...options, start, count: pageSize });
+    const { items, hasMore } = await api.listRecycle({ start, count: pageSize });
     yield items;
     if (!hasMore || !items.length) return;
     start += items.length;
