@@ -5,7 +5,7 @@ import { notePageSize } from '../noteSlice';
 import type { NoteItem } from '../records';
 import { isGone, isOther, type NoteApi, type NoteText } from './NoteApi';
 import { forgetSent, isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
-import type { UnsentNotes } from './unsent';
+import { titleOf, type UnsentNotes } from './unsent';
 
 /** So many letters take their time in each step of a save. */
 const longText = 50_000;
@@ -57,7 +57,10 @@ export class NoteSaver {
     // Somebody may have written between two saves that are seconds apart. Looking costs next to nothing, unless it is long.
     const isSure = note.content !== undefined && note.content.length > veryLongText && isCurrent(note);
     const there = isSure ? undefined : await this.look(note);
-    if (there && isContinued(note, there)) Object.assign(note, { content: undefined, title: there.title });
+    if (there && isContinued(note, there)) {
+      const isNamedHere = note.title !== titleOf(note);
+      Object.assign(note, { content: undefined, title: isNamedHere ? note.title : there.title });
+    }
     if (there && isForeign(note, there)) {
       this.needs.onParted(this.needs.records.part(note, there));
       this.needs.unsent.change(note, {});

@@ -312,6 +312,19 @@ test('a text that somebody else has written on in before its save was answered s
   expect(device.page.state().notes).toMatchObject([{ content: 'a b c', dirty: false }]);
 });
 
+test('a title that was given here stays, though somebody else has written on before the save of the text was answered', async () => {
+  const id = notes.add('a');
+  const { service } = (await openList()).page;
+  once('NoteModify', { lost: 'answer' });
+  service.updateNote(id, { content: 'a b' });
+  await pass(2);
+  service.updateNote(id, { title: 'new' });
+  notes.change(id, 'a b c');
+  await pass(10);
+  expect(notes.list()).toMatchObject([{ title: 'new' }]);
+  expect(notes.bodies()).toEqual(['a b c']);
+});
+
 test('words that were taken out here stay out, though the save got lost and somebody else has written on', async () => {
   const id = notes.add('a b');
   const { service } = (await openList()).page;

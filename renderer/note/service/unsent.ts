@@ -124,7 +124,8 @@ export class UnsentNotes {
   }
 }
 
-function titleOf({ content = '', noteType }: NoteRecord): string {
+/** What a note is called as long as nobody has given it a title. */
+export function titleOf({ content = '', noteType }: NoteRecord): string {
   const editorType = editorTypeOf(noteType);
   return deriveNoteTitle(content, editorType) || defaultTitleOf(noteType);
 }
