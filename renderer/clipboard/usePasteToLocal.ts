@@ -18,6 +18,8 @@ import { KeptInDriveError, type LocalPasteNeeds, pasteToLocal } from './pasteToL
 
 const log = createLogger('clipboard');
 
+const notRemoved = (reason: string) => failed(translate('已下载到本地，但未能从云端删除'))(reason);
+
 /** Follows what is pasted in the file manager. */
 export function usePasteToLocal(): void {
   const clipboard = useService(clipboardServiceToken);
@@ -45,8 +47,7 @@ export function usePasteToLocal(): void {
         ensureDir: fs.ensureDir,
         start: download.runOrThrow,
         async remove(items) {
-          // The files are here, whatever comes of this.
-          const isDone = await attempt(() => disk.remove.runOrThrow(items), translate('删除失败'));
+          const isDone = await attempt(() => disk.remove.runOrThrow(items), notRemoved);
           if (isDone) showToast(translate('已移动 {{count}} 个文件(夹)到本地', { count }));
         },
       };
@@ -64,7 +65,7 @@ export function usePasteToLocal(): void {
       if (error === limit?.reason) text = translate('下载耗时较长，请改用「下载」保存到本地');
       if (error instanceof KeptInDriveError)
         text = error.cause
-          ? failed(translate('删除失败'))(messageOf(error.cause))
+          ? notRemoved(messageOf(error.cause))
           : translate('已下载到本地。云端内容有更新，因此仍保留在云端');
       // Whoever waits in the file manager may not see this window.
       if (limit) void notifications.notifyOther(text);

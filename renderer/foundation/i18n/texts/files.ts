@@ -186,6 +186,7 @@ export const filesTexts = {
   '请先关闭对话框，再拖入文件': 'Close the dialog before you drop files',
   '已移动 {{count}} 个文件(夹)到本地': 'Moved {{count}} file(s)/folder(s) to local',
   下载到本地失败: 'Failed to download to this computer',
+  '已下载到本地，但未能从云端删除': 'Downloaded, but not deleted from the drive',
   '已下载到本地。云端内容有更新，因此仍保留在云端': 'Downloaded, but kept in the drive: it has changed there',
   '下载耗时较长，请改用「下载」保存到本地': 'This takes long. Use Download to save it here',
   '新建文件夹{{date}}{{ts}}': 'New Folder{{date}}{{ts}}',
