@@ -51,6 +51,8 @@ export class TaskControls {
   async pause(taskId: string, direction: TransferDirection): Promise<void> {
     const { platform, core, scheduler, tracker, uploadContexts, downloadContexts, downloads } = this.needs;
     if (direction === 'download' && scheduler.isDirTask(taskId)) return;
+    // An empty folder, which is being made by a single request.
+    if (direction === 'upload' && core.rowOf(taskId, 'upload')?.isDir) return;
     core.pausedTasks.add(taskId);
     tracker.pause(taskId);
     if (direction === 'upload') {
