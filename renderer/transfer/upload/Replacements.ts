@@ -241,7 +241,7 @@ export class Replacements implements RowFollower {
     const { core, contexts } = this.needs;
     const rows = core.getTransferStateView().uploads;
     const row = rows.find(
-      ({ id, targetFileId }) => targetFileId === key && contexts.get(id)?.fileSha === sha,
+      ({ id, targetFileId }) => targetFileId === key && contexts.get(id)?.fileSha === sha?.toLowerCase(),
     );
     return row && contexts.get(row.id);
   }
