@@ -22,7 +22,7 @@ interface Paste {
  */
 export class PastedFiles {
   private readonly waiting = new Map<string, { answer(isWhole: boolean): void; onTaken?(): void }>();
-  /** Folders whose files nobody moves away, and when they were filled. */
+  /** Folders whose files nobody moves away, and since when a file manager may be copying them. */
   private readonly copies = new Map<string, number>();
   private readonly isReady: Promise<unknown>;
 
@@ -45,7 +45,9 @@ export class PastedFiles {
     });
     clearTimeout(limit);
     this.waiting.delete(folder);
-    if (!onTaken) this.copies.set(folder, performance.now());
+    // No file manager hears of files that aren't whole.
+    if (!isWhole) this.copies.set(folder, -Infinity);
+    else if (!onTaken) this.copies.set(folder, performance.now());
     return isWhole ? (await readdir(folder)).map(name => path.join(folder, name)) : [];
   }
 
