@@ -5,9 +5,11 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
+import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { demoAccount, dropFiles, rowOf, until } from './client';
 import { Machine } from './machine';
+import { transferPage } from './transferPage';
 
 let machine: Machine;
 let cloud: CloudClient;
@@ -106,4 +108,31 @@ test('a question about a name waits for whoever writes, and leaves its buttons t
   await page.page().keyboard.press('Enter');
   await question.getByText('替换', { exact: true }).click();
   await expect.poll(async () => (await filesIn(folder))['文件 1.txt']![1]).toBe(shaOf(source));
+});
+
+test('a drive without room for it hides from nobody that another try replaces what others have saved', async () => {
+  const megabyte = 1024 * 1024;
+  const folder = await cloud.fill('/full');
+  const save = (text: string) => {
+    const content = Buffer.alloc(3 * megabyte, text);
+    return uploadFile(cloud, { folder, name: 'film.mp4', content, replaces: true });
+  };
+  await save('old');
+  const { used_space } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  const total_space = Math.ceil(used_space / megabyte + 1) * megabyte;
+  await cloud.control('PATCH', `accounts/${demoAccount}`, { total_space });
+  const source = path.join(machine.folder, 'film.mp4');
+  writeFileSync(source, Buffer.alloc(3 * megabyte, 'mine'));
+  await openFolder('full');
+  await rowOf(page, 'film.mp4').waitFor();
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await page.getByText(`/ ${total_space / megabyte} MB`).waitFor();
+  await dropFiles(page, [source]);
+  const replace = page.getByRole('alertdialog').getByText('替换', { exact: true });
+  await replace.waitFor();
+  await save('theirs');
+  await replace.click();
+  const transfers = transferPage(page);
+  await transfers.open('上传');
+  await transfers.row('film.mp4').getByText('重试将替换它').waitFor();
 });

@@ -1,6 +1,7 @@
 import { isGoneCode } from '../../drive/api/isGone';
 import { translate } from '../../foundation/i18n/i18n';
 import { EllipsisText, TextLink, Tooltip } from '../../kit';
+import { isNewChoice } from '../upload/Replacements';
 import { isStorageFullError } from './model/isStorageFullError';
 import type { TransferRowModel } from './model/records';
 import './TransferFailure.css';
@@ -19,8 +20,8 @@ export function TransferFailure({ row, usedSpace, totalSpace, onBuy }: TransferF
   // It may be this machine's disk that is full, or the account of a group's owner. Space for this one helps neither.
   const needsSpace =
     totalSpace > 0 ? usedSpace + raw.totalBytes >= totalSpace : isStorageFullError(raw.errorCode);
-  // Where its target is gone, no space in the world helps.
-  if (!needsSpace || isGoneCode(raw.errorCode))
+  // Where its target is gone, no space in the world helps. Nor may it hide what another try would replace.
+  if (!needsSpace || isGoneCode(raw.errorCode) || isNewChoice(raw))
     return reason ? <EllipsisText isLong className="transfer-failure" text={reason} /> : null;
   return (
     <span className="transfer-failure">
