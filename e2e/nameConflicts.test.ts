@@ -135,4 +135,10 @@ test('a drive without room for it hides from nobody that another try replaces wh
   const transfers = transferPage(page);
   await transfers.open('上传');
   await transfers.row('film.mp4').getByText('重试将替换它').waitFor();
+
+  // Nor does it go with others that are started together.
+  await page.getByRole('checkbox').first().click();
+  await transfers.press('开始');
+  await page.getByText('1 项要替换的文件已有变化').waitFor();
+  await transfers.row('film.mp4').getByText('重试将替换它').waitFor();
 });

@@ -1,8 +1,10 @@
 import { useRef } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
+import { isNewChoice } from '../upload/Replacements';
 import { BulkActions } from './BulkActions';
 import type { TransferRowModel } from './model/records';
 import type { TransferTab } from './model/tabRows';
+import { tellOfChoices } from './tellOfChoices';
 import type { RowActions } from './useRowActions';
 import type { TransferSelection } from './useTransferSelection';
 
@@ -34,7 +36,7 @@ export function SelectionActions({ tab, selection, actions }: SelectionActionsPr
   const start = (row: TransferRowModel) => {
     if (row.raw.kind !== 'normal') return;
     if (row.actionsKind === 'paused') actions.resume(row);
-    if (row.actionsKind === 'failed') actions.retry(row);
+    if (row.actionsKind === 'failed' && !isNewChoice(row.raw)) actions.retry(row);
   };
   const pause = (row: TransferRowModel) => {
     if (row.raw.kind === 'normal' && row.actionsKind === 'running') actions.pause(row);
@@ -43,8 +45,12 @@ export function SelectionActions({ tab, selection, actions }: SelectionActionsPr
     run();
     clear();
   };
+  const startAll = () => {
+    tellOfChoices(rows);
+    void each(start)();
+  };
   const onRunning = [
-    { label: translate('开始'), run: each(start) },
+    { label: translate('开始'), run: startAll },
     { label: translate('暂停'), run: each(pause) },
     { label: translate('取消'), run: andClear(each(actions.cancel)) },
   ];

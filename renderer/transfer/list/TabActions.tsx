@@ -1,12 +1,11 @@
 import { translate } from '../../foundation/i18n/i18n';
-import { KitMessage } from '../../kit/message/KitMessage';
 import type { TransferDirection } from '../model/records';
-import { isNewChoice } from '../upload/Replacements';
 import type { Transfer } from '../useTransfer';
 import { type BulkAction, BulkActions } from './BulkActions';
 import type { TransferViewModel } from './model/records';
 import type { TransferTab } from './model/tabRows';
 import { quietly } from './quietly';
+import { tellOfChoices } from './tellOfChoices';
 
 interface TabActionsProps {
   tab: TransferTab;
@@ -36,19 +35,13 @@ export function TabActions({ tab, model, hasFailed, transfer }: TabActionsProps)
       if (raw.kind !== 'normal' && isMoving) quietly(transfer.removeOfflineTask.run(id));
     }
   };
-  // Their rows say what another try would do.
-  const choices = model.uploading.filter(({ raw }) => isNewChoice(raw)).length;
-  const tellOfChoices = () => {
-    if (choices)
-      KitMessage.info(translate('{{count}} 项要替换的文件已有变化，请在列表中逐项重试', { count: choices }));
-  };
   const actions: BulkAction[] = [
     {
       label: translate('全部开始'),
       disabled: !canStart,
       run() {
         quietly(transfer.startAll.run(direction));
-        if (direction === 'upload') tellOfChoices();
+        if (direction === 'upload') tellOfChoices(model.uploading);
       },
     },
     {
@@ -69,7 +62,7 @@ export function TabActions({ tab, model, hasFailed, transfer }: TabActionsProps)
         isApart: true,
         run() {
           quietly(transfer.retryAllFailed.run());
-          tellOfChoices();
+          tellOfChoices(model.uploading);
         },
       },
       { label: translate('清空失败项'), run: () => quietly(transfer.clearAllFailed.run()) },
