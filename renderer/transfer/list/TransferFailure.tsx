@@ -20,8 +20,9 @@ export function TransferFailure({ row, usedSpace, totalSpace, onBuy }: TransferF
   // It may be this machine's disk that is full, or the account of a group's owner. Space for this one helps neither.
   const needsSpace =
     totalSpace > 0 ? usedSpace + raw.totalBytes >= totalSpace : isStorageFullError(raw.errorCode);
+  const hasLostTarget = isGoneCode(raw.errorCode) || raw.errorReason === 'native_edit_target_changed';
   // Where its target is gone, no space in the world helps. Nor may it hide what another try would replace.
-  if (!needsSpace || isGoneCode(raw.errorCode) || isNewChoice(raw))
+  if (!needsSpace || hasLostTarget || isNewChoice(raw))
     return reason ? <EllipsisText isLong className="transfer-failure" text={reason} /> : null;
   return (
     <span className="transfer-failure">
