@@ -61,6 +61,8 @@ export class TransferPersistence {
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
   private readonly uploadFolders = new Map<string, MadeFolder>();
+  /** One was made that holds all others of its upload. */
+  private isFolderNew = false;
   /** Downloads that have left the list or come to their end since it was written. */
   private readonly dropped = new Set<string>();
   /** Records never change: each is turned into text once. */
@@ -97,13 +99,18 @@ export class TransferPersistence {
   setDownloadPending = (taskId: string, input: DownloadTaskInput) =>
     void this.downloadPendingInputs.set(taskId, input);
   removeDownloadPending = (taskId: string) => void this.downloadPendingInputs.delete(taskId);
-  setUploadFolder = (key: string, folder: MadeFolder) => void this.uploadFolders.set(key, folder);
+  setUploadFolder = (key: string, folder: MadeFolder, isOutermost = false) => {
+    this.uploadFolders.set(key, folder);
+    this.isFolderNew ||= isOutermost;
+  };
   removeUploadFolder = (key: string) => void this.uploadFolders.delete(key);
 
   persistOnChange(previous: TransferState, current: TransferState): void {
     if (!hasChanged(previous, current)) return;
-    // After a kill, nobody else would know whose half-finished files lie on the disk, or what was dropped.
-    const isUrgent = hasNew(previous, current);
+    // After a kill, nobody else would know whose half-finished files lie on the disk, what was dropped, or where the rest of a
+    // folder belongs that somebody has moved.
+    const isUrgent = this.isFolderNew || hasNew(previous, current);
+    this.isFolderNew = false;
     this.pending = { state: current, isUrgent: isUrgent || Boolean(this.pending?.isUrgent) };
     this.writeAt(isUrgent ? this.nextForNew : Math.max(performance.now() + writeDelayMs, this.nextWrite));
   }

@@ -246,6 +246,19 @@ test.each([
   expect(restore().shown).toEqual([`a ${is.status}`, 'b completed']);
 });
 
+test('where the files of a folder go is written at once when the first of them moves', () => {
+  const { persistence, restore } = storeAndPersistence();
+  const dirBatchId = 'b';
+  persistence.setUploadContext('a', { input: {} as never, filePath: '/a', relDir: 'trip', dirBatchId });
+  persistence.setUploadFolder('trip', { pdirKey: 'k', ppdirKey: '', dirBatchId }, true);
+  persistence.persistOnChange(
+    state({ uploads: [task('a', 'preparing')] }),
+    state({ uploads: [task('a', 'running')] }),
+  );
+  vi.advanceTimersByTime(1);
+  expect(restore().uploadFolders.get('trip')?.pdirKey).toBe('k');
+});
+
 test('the host forgets a download only when the next run would not go on with it', () => {
   const { persistence, forgotten } = storeAndPersistence();
   for (const id of ['a', 'b']) persistence.setDownloadContext(id, {} as never);

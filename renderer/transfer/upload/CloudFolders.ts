@@ -19,7 +19,8 @@ export interface DriveFolders {
 
 /** Where the next run finds them. */
 export interface StoredFolders {
-  setUploadFolder(key: string, folder: MadeFolder): void;
+  /** The outermost one soon: from there the others are found by their names. */
+  setUploadFolder(key: string, folder: MadeFolder, isOutermost: boolean): void;
   removeUploadFolder(key: string): void;
 }
 
@@ -161,7 +162,7 @@ export class CloudFolders {
       if (!made?.dirKey) throw new Error('missing dirKey');
       const folder = { pdirKey: made.dirKey, ppdirKey: parent.pdirKey };
       entry.target = { ...folder, cacheKey: key };
-      stored.setUploadFolder(key, { ...folder, dirBatchId });
+      stored.setUploadFolder(key, { ...folder, dirBatchId }, !parent.cacheKey);
       return entry.target;
     } catch (cause) {
       if (this.made.get(key) !== entry) return undefined;
