@@ -1,5 +1,6 @@
 import { renameSync } from 'node:fs';
 import Database from 'better-sqlite3';
+import { isTransferListKey } from '../../common/storedTransfers';
 import { deleteDatabase, isDamage, putInPlace, setAsideDatabase, willPass } from './databaseFiles';
 import { FileBackend } from './FileBackend';
 import { MemoryBackend } from './MemoryBackend';
@@ -143,11 +144,18 @@ export class AppStorageDatabase {
 
   private writeSurely(key: string, value: string | null): void {
     try {
-      this.writeBatch([[key, value]]);
+      this.writeInOrder([[key, value]]);
     } catch (error) {
       this.late.set(key, value);
       throw error;
     }
+  }
+
+  /** Of a list of transfers no part overtakes an earlier one: what has left this part may stand only in that one. */
+  private writeInOrder(changes: StorageChanges): void {
+    const isOfList = ([key]: [string, ...unknown[]]) => isTransferListKey(key);
+    if (!changes.some(isOfList) || ![...this.late].some(isOfList)) this.writeBatch(changes);
+    else if (!this.writeLate(changes)) throw new Error('Earlier parts of the list still find no room');
   }
 
   /** There may be room for less than all. */

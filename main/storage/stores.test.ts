@@ -229,6 +229,18 @@ test('storage: what found the disk full counts at once, and is written with a la
   expect(['tasks', 'old', 'small'].map(key => later.get(key))).toEqual([long, undefined, 'news']);
 });
 
+test('storage: a kill while the disk is full leaves a task that was to move in a list where it was', () => {
+  const file = AppStorageDatabase.defaultPath(newFolder());
+  let disk!: Database.Database;
+  const store = new AppStorageDatabase(file, undefined, path => (disk = new Database(path)));
+  const [list, chunk] = ['transfer_tasks_7', 'transfer_tasks_7:a0'];
+  store.set(chunk, 'failed');
+  disk.pragma('max_page_count = 1');
+  expect(() => store.set(list, `tried again ${'x'.repeat(100_000)}`)).toThrow('full');
+  expect(() => store.remove(chunk)).toThrow('no room');
+  expect([store.get(chunk), new AppStorageDatabase(file).get(chunk)]).toEqual([undefined, 'failed']);
+});
+
 test('storage: other pages hear, too, of a change that found the disk full', () => {
   let disk!: Database.Database;
   const file = AppStorageDatabase.defaultPath(newFolder());
