@@ -1,7 +1,7 @@
 import type { NodeChange } from '../../../cloud/store/NodeHistory';
 
 /** A text that a file of the cloud had for a while. */
-export interface Content extends Pick<NodeChange, 'key' | 'version'> {
+export interface Content extends Pick<NodeChange, 'key' | 'version' | 'parent'> {
   text: string;
   from: number;
   /** Absent while it is there. */
@@ -16,10 +16,10 @@ export interface Content extends Pick<NodeChange, 'key' | 'version'> {
 export class Contents {
   readonly all: Content[] = [];
 
-  constructor(private readonly changes: NodeChange[]) {
+  constructor(readonly changes: NodeChange[]) {
     const present = new Map<string, Content>();
     for (const change of changes) {
-      const { key, sha, version, time, is_gone } = change;
+      const { key, parent, sha, version, time, is_gone } = change;
       const before = present.get(key);
       const isSame = !is_gone && before?.version === version && before.text === sha;
       if (before && isSame) before.last = change;
@@ -29,7 +29,7 @@ export class Contents {
         present.delete(key);
       }
       if (isSame || is_gone || !sha) continue;
-      const content = { key, version, text: sha, from: time, last: change };
+      const content = { key, parent, version, text: sha, from: time, last: change };
       present.set(key, content);
       this.all.push(content);
     }
@@ -37,12 +37,13 @@ export class Contents {
 
   present = (text: string) => this.all.filter(content => content.text === text && !content.until);
 
-  /** When one of the texts first came, since that time. */
-  arrivalOf = (texts: string[], since: number) =>
-    this.all.find(({ text, from }) => texts.includes(text) && from >= since)?.from ?? Infinity;
+  /** The one of these texts that came first, since that time. */
+  firstOf = (texts: string[], since: number) =>
+    this.all.find(({ text, from }) => texts.includes(text) && from >= since);
 
-  /** Whether the file had this text in this place already at that time. */
-  wasThere({ key, version, last }: Content, at: number): boolean {
+  /** Whether the file had this text in this place already at that time: in a folder of this name, if one is given. */
+  wasThere({ key, version, last }: Content, at: number, folder?: string): boolean {
+    if (folder && this.nodeAt(last.parent, at)?.name !== folder) return false;
     return this.changes.some(
       change =>
         change.key === key &&
@@ -54,7 +55,8 @@ export class Contents {
   }
 
   /** How the file, or the folder with which it was deleted, was at that time. */
-  topAt({ last }: Content, at: number): NodeChange | undefined {
-    return this.changes.findLast(({ key, time }) => key === (last.binned_with ?? last.key) && time <= at);
-  }
+  topAt = ({ last }: Content, at: number) => this.nodeAt(last.binned_with ?? last.key, at);
+
+  nodeAt = (node: string, at: number): NodeChange | undefined =>
+    this.changes.findLast(({ key, time }) => key === node && time <= at);
 }

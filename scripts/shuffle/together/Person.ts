@@ -38,6 +38,8 @@ export class Person {
   private client!: Client;
   private fileNames: string[] = [];
   private folderNames: string[] = [];
+  /** Of files that only folders hold. */
+  private dayNames: string[] = [];
   private count = 0;
   /** Where the path of what an editor gets is written down. */
   private readonly opened: string;
@@ -60,7 +62,8 @@ export class Person {
     this.wishes = [];
     this.removals = [];
     this.fileNames = ['plan', 'list'].map(name => `${name} ${seed}.txt`);
-    this.folderNames = [`trip ${seed}`];
+    this.folderNames = ['trip', 'tour'].map(name => `${name} ${seed}`);
+    this.dayNames = Array.from({ length: 16 }, (_, day) => `day ${day + 1} ${seed}.txt`);
     await this.tryTo(async () => {
       await this.showUploads();
       await this.pressIfThere('清空失败项');
@@ -148,14 +151,16 @@ export class Person {
   private async upload(): Promise<void> {
     const { dice, machine } = this.around;
     const folder = path.join(machine.folder, 'sources', String(++this.count));
-    const isFolder = !dice.below(4);
+    const isFolder = !dice.below(3);
     const names = this.fileNames.filter(() => !dice.below(3));
+    if (isFolder) names.push(...this.dayNames.filter(() => dice.below(3)));
     if (!names.length) names.push(dice.pick(this.fileNames));
     const top = isFolder ? dice.pick(this.folderNames) : '';
     mkdirSync(path.join(folder, top), { recursive: true });
     const wishes = names.map(name =>
       this.wishFor(path.join(folder, top, name), isFolder ? [top, name] : [name]),
     );
+    if (isFolder) for (const wish of wishes) wish.folder = top;
     for (const wish of wishes) this.write(wish, dice.pick([0, 0, 100_000, 1_500_000]));
     this.say(`uploads ${wishes.map(wish => `${wish.names.join('/')} (${this.textOf(wish)})`).join(', ')}`);
     await this.drop(isFolder ? [path.join(folder, top)] : wishes.map(({ file }) => file), wishes);
@@ -259,8 +264,9 @@ export class Person {
   private async rename(): Promise<void> {
     await this.showFiles();
     const { dice } = this.around;
-    const name = dice.pick(await this.namesOf(this.fileNames));
-    const taken = this.fileNames.filter(other => other !== name);
+    const name = dice.pick(await this.namesOf([...this.fileNames, ...this.folderNames, ...this.folderNames]));
+    const isFolder = !name.endsWith('.txt');
+    const taken = (isFolder ? this.folderNames : this.fileNames).filter(other => other !== name);
     const next = dice.below(2) ? dice.pick(taken) : `${++this.count} ${name}`;
     this.say(`renames ${name} to ${next}`);
     for (const { names } of this.wishes) if (names.includes(name)) names.push(next);
@@ -274,14 +280,21 @@ export class Person {
 
   private async move(): Promise<void> {
     await this.showFiles();
-    const name = this.around.dice.pick(await this.namesOf(this.fileNames));
-    const folder = this.around.dice.pick(await this.namesOf(this.folderNames));
-    this.say(`moves ${name} into ${folder}`);
+    const { dice } = this.around;
+    const name = dice.pick(await this.namesOf([...this.fileNames, ...this.folderNames]));
+    const isInFolder = await this.top.isVisible();
+    const folders = isInFolder
+      ? ['']
+      : (await this.namesOf(this.folderNames)).filter(other => other !== name);
+    const folder = dice.pick(folders);
+    if (folder === undefined) return;
+    this.say(`moves ${name} ${folder ? `into ${folder}` : 'to the main folder'}`);
     await rowOf(this.page, name).click(besideName);
     await this.page.locator('.files-page').getByRole('button', { name: '更多', exact: true }).click();
     await this.page.getByRole('menuitem', { name: '移动到' }).click();
     const picker = this.page.getByRole('dialog');
-    await picker.getByRole('treeitem', { name: folder }).click();
+    // The picker begins with the main folder.
+    if (folder) await picker.getByRole('treeitem', { name: folder }).click();
     await picker.getByRole('button', { name: '确认' }).click();
     await rowOf(this.page, name).waitFor({ state: 'detached' });
   }
@@ -401,9 +414,29 @@ export class Person {
       await row.or(head).first().waitFor();
       if (await row.isVisible()) await row.click();
       await head.waitFor();
-    } else await this.page.getByRole('button', { name: '文件', exact: true }).click();
+    } else {
+      await this.page.getByRole('button', { name: '文件', exact: true }).click();
+      if (await this.top.isVisible()) await this.top.click();
+    }
     await this.press('F5');
     await wait(500);
+    if (!group && !this.around.dice.below(3)) await this.enterFolder();
+  }
+
+  private async enterFolder(): Promise<void> {
+    const folders = await this.namesOf(this.folderNames).catch(() => []);
+    if (!folders.length) return;
+    const name = this.around.dice.pick(folders);
+    await rowOf(this.page, name).getByText(name, { exact: true }).click();
+    await this.top.waitFor();
+    this.say(`  in ${name}`);
+    await wait(500);
+  }
+
+  /** The way back from a folder. */
+  private get top() {
+    const way = this.page.getByRole('navigation', { name: '面包屑导航' });
+    return way.getByRole('button', { name: '全部', exact: true });
   }
 
   private async showBin(): Promise<void> {

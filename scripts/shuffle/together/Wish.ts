@@ -5,6 +5,8 @@ export interface Wish {
   from: number;
   /** The file's, after that of a folder that was dropped with it. */
   names: string[];
+  /** The name of the folder with which it was dropped. */
+  folder?: string;
   file: string;
   isDocument: boolean;
   /** By their hashes, all texts that it had. The last one shall be there in the end. */

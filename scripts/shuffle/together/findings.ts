@@ -1,3 +1,4 @@
+import path from 'node:path';
 import type { Content, Contents } from './Contents';
 import type { Person } from './Person';
 import type { Removal, Wish } from './Wish';
@@ -43,15 +44,15 @@ const isCopy = ({ text, key, from }: Content, contents: Contents) =>
   );
 
 function mayReplace(wish: Wish, content: Content, contents: Contents, wishes: Wish[]): boolean {
-  const { texts, person, asked, triedAgain, read } = wish;
+  const { texts, person, asked, triedAgain, read, folder } = wish;
   if (!texts.includes(content.next!)) return false;
-  const arrival = contents.arrivalOf(texts, wish.from);
+  const arrival = contents.firstOf(texts, wish.from)?.from ?? Infinity;
   const isOwn = wishes.some(
     other => other.person === person && other.from <= wish.from && other.texts.includes(content.text),
   );
   return (
     isOwn ||
-    asked.some(at => at < arrival && contents.wasThere(content, at)) ||
+    asked.some(at => at < arrival && contents.wasThere(content, at, folder)) ||
     triedAgain.some(at => contents.wasThere(content, at)) ||
     read.some(({ at, text }) => text === content.text && content.from <= at)
   );
@@ -114,3 +115,29 @@ export function doublesIn(contents: Contents, people: Person[], texts: Texts): s
         `${name} is there ${files.length} times: ${files.map(({ last }) => last.name).join(', ')}`,
     );
 }
+
+/** Folders whose files have come into several, though the first one was there all the time. */
+export function partedIn(contents: Contents, people: Person[], texts: Texts): string[] {
+  const wishes = people.flatMap(person => person.wishes).filter(({ folder }) => folder);
+  const places = new Set(wishes.map(({ file }) => path.dirname(file)));
+  return [...places].flatMap(place => {
+    const together = wishes.filter(({ file }) => path.dirname(file) === place);
+    const come = together
+      .flatMap(wish => contents.firstOf(wish.texts, wish.from) ?? [])
+      .toSorted((a, b) => a.from - b.from);
+    const other = come.find(
+      ({ parent, from }) => parent !== come[0]!.parent && isOpen(contents, come[0]!, from),
+    );
+    if (!other) return [];
+    const count = come.filter(({ parent }) => parent === other.parent).length;
+    const name = `${texts.get(other.text)} at ${timeOf(other.from)}`;
+    return `${count} of ${come.length} files of ${together[0]!.folder} came into another folder, first ${name}`;
+  });
+}
+
+/** Whether others could come into its folder all the time until then. */
+const isOpen = (contents: Contents, { parent }: Content, until: number) =>
+  !contents.changes.some(
+    ({ key, time, binned_with, in_safe_box, is_gone }) =>
+      key === parent && time <= until && (binned_with || in_safe_box || is_gone),
+  );

@@ -14,7 +14,7 @@ import { Machine } from '../../../e2e/machine';
 import { Dice } from '../Dice';
 import { Contents } from './Contents';
 import { changeWeather } from './changeWeather';
-import { doublesIn, lossesIn, missingIn, stuckIn, type Told, timeOf } from './findings';
+import { doublesIn, lossesIn, missingIn, partedIn, stuckIn, type Told, timeOf } from './findings';
 import { Person } from './Person';
 
 const otherAccount = 700002;
@@ -117,6 +117,7 @@ async function playRound(
       ...people.flatMap((person, at) => missingIn(contents, person, told[at]!, texts)),
       ...people.flatMap((person, at) => stuckIn(person, told[at]!)),
       ...doublesIn(contents, people, texts),
+      ...partedIn(contents, people, texts),
     ];
     const isCalm = changes.length === before;
     before = changes.length;
