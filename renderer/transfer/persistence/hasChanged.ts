@@ -26,14 +26,16 @@ export function hasChanged(previous: TransferState, current: TransferState): boo
 export function hasNew(previous: TransferState, current: TransferState): boolean {
   const outdated = ({ uploads }: TransferState) => uploads.filter(isOutdated).length;
   const areMore = (name: 'uploads' | 'downloads') => current[name].length > previous[name].length;
+  // What waits stands at the end of a list that may be long.
   const isBusy = ({ uploads }: TransferState) =>
-    uploads.some(({ status }) => !isTerminalTransferStatus(status));
+    uploads.findLast(({ status }) => !isTerminalTransferStatus(status)) !== undefined;
   const ownRows = ({ downloads }: TransferState) => downloads.filter(({ parentId }) => !parentId).length;
+  const changed = current.uploads.filter((task, at) => task !== previous.uploads[at]);
   return (
     (current.pendingUploadCount > previous.pendingUploadCount && !areMore('uploads')) ||
     (areMore('downloads') && ownRows(current) > ownRows(previous)) ||
-    outdated(current) > outdated(previous) ||
-    (isBusy(previous) && !isBusy(current))
+    (changed.some(isOutdated) && outdated(current) > outdated(previous)) ||
+    (!isBusy(current) && isBusy(previous))
   );
 }
 
