@@ -246,8 +246,11 @@ export class Replacements implements RowFollower {
     return row && contexts.get(row.id);
   }
 
+  /** Only what replaces something is overtaken. Each look at a row has the store take in what came since the last frame. */
   private assertLatest(taskId: string): void {
-    const row = this.needs.core.rowOf(taskId, 'upload');
+    const { core, contexts } = this.needs;
+    const context = contexts.get(taskId);
+    const row = context && replaces(context) && core.rowOf(taskId, 'upload');
     if (row && isOutdated(row)) throw failed('upload/outdated', outdated);
   }
 
