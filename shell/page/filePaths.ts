@@ -36,7 +36,9 @@ export class FilePaths {
     const { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey } = event;
     void this.learn(files).then(() => {
       const dataTransfer = new DataTransfer();
-      for (const file of files) dataTransfer.items.add(file);
+      // One tells that there are files. With each more the browser lists all anew, which takes seconds for thousands.
+      dataTransfer.items.add(files[0]!);
+      Object.defineProperty(dataTransfer, 'files', { value: files });
       const where = { clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey };
       // A list may have been drawn anew meanwhile, and nobody hears of what happens to its old rows.
       const target = under.isConnected ? under : (document.elementFromPoint(clientX, clientY) ?? document);
