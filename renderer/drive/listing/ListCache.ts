@@ -48,7 +48,11 @@ export class ListCache<Item, Meta = undefined> {
     const old = this.entries.get(key)?.items ?? [];
     // The other way round, each small change would index the whole list.
     const held = new Set(items.map(this.keyOf));
-    const known = new Set(old.map(this.keyOf).filter(itemKey => held.has(itemKey)));
+    const known = new Set<string>();
+    for (const item of old) {
+      const itemKey = this.keyOf(item);
+      if (held.has(itemKey)) known.add(itemKey);
+    }
     const added = items.filter(item => !known.has(this.keyOf(item)));
     if (added.length) this.replace(key, position === 'head' ? [...added, ...old] : [...old, ...added]);
   }
