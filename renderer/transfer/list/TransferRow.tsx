@@ -69,7 +69,7 @@ export const TransferRow = memo(function TransferRow(props: TransferRowProps) {
 });
 
 function NameCell({ row, onToggleGroup }: TransferRowProps) {
-  const { id, name, fileExt, isGroup, isExpanded, childCount = 0 } = row;
+  const { id, name, fileExt, isGroup, isExpanded, childCount } = row;
   if (!isGroup) {
     return (
       <>
@@ -92,7 +92,9 @@ function NameCell({ row, onToggleGroup }: TransferRowProps) {
       />
       <FileTypeIcon type="folder" size={36} />
       <EllipsisText text={name} />
-      <span className="transfer-row__count">{translate('（{{count}} 项）', { count: childCount })}</span>
+      {childCount !== undefined && (
+        <span className="transfer-row__count">{translate('（{{count}} 项）', { count: childCount })}</span>
+      )}
     </>
   );
 }

@@ -12,6 +12,12 @@ export function groupChildren(rows: Rows): ReadonlyMap<string, Rows> {
   return groups;
 }
 
+/** The list forgets what has ended long ago. Of a folder that has lost some, it can't tell how many there were. */
+function countOf({ raw }: TaskRow, children: Rows): number | undefined {
+  const listed = children.reduce((sum, child) => sum + child.raw.totalBytes, 0);
+  return raw.status === 'completed' && listed < raw.totalBytes ? undefined : children.length;
+}
+
 /** The rows to show: what lies in a folder stands right below it, what moves first, or not at all. */
 export function expandTransferGroups(rows: Rows, expandedIds: ReadonlySet<string>): Rows {
   const groups = groupChildren(rows);
@@ -25,7 +31,7 @@ export function expandTransferGroups(rows: Rows, expandedIds: ReadonlySet<string
       return;
     }
     const isExpanded = expandedIds.has(row.id);
-    shown.push(row.at({ ...place, childCount: children.length, isExpanded }));
+    shown.push(row.at({ ...place, childCount: countOf(row, children), isExpanded }));
     if (!isExpanded) return;
     for (const child of children) if (isMoving(child)) show(child, depth + 1);
     for (const child of children) if (!isMoving(child)) show(child, depth + 1);

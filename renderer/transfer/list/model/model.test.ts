@@ -196,6 +196,18 @@ test('what lies in an expanded folder stands below it, what moves first', () => 
   expect(model.groupChildIds.get('folder')).toEqual(['waits', 'finished', 'moves', 'inner']);
 });
 
+test('a finished folder tells how many files it has, unless some are no longer listed', () => {
+  const downloads = [
+    task('whole', { isDir: true, status: 'completed', totalBytes: 200 }),
+    task('large', { isDir: true, status: 'completed', totalBytes: 300 }),
+    ...['whole', 'whole', 'large', 'large'].map((parentId, at) =>
+      task(`${at}`, { parentId, status: 'completed' }),
+    ),
+  ];
+  const counts = modelOf({ downloads }).completed.map(({ id, childCount }) => [id, childCount]);
+  expect(Object.fromEntries(counts)).toEqual({ whole: 2, large: undefined });
+});
+
 test.each<[when: string, tasks: TransferTaskSnapshot[], possible: string[]]>([
   ['one is paused and one runs', [task('a', { status: 'paused' }), task('b')], ['Start', 'Pause', 'Cancel']],
   ['all is done', [task('a', { status: 'done' })], []],
