@@ -99,12 +99,13 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
   function start() {
     const store = createAppStore();
     store.dispatch(userActions.userFulfilled({ mainDirKey: user.main } as UserInfo));
+    let changes = 0;
     const services = createDiskServiceBundle({
       request: createRequestService({ apiClient }),
       localStore: new DiskLocalStore(ipc),
       store,
       siteAddress: '',
-      onMutationCompleted: () => {},
+      onMutationCompleted: () => void changes++,
       onDirChanged: () => {},
       onItemsRemoved: () => {},
       onItemRenamed: () => {},
@@ -121,6 +122,8 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       /** As the pages open folders. */
       open: (dirKey: string) => services.diskService.openDir(dirKey, { getAbstractUrl: true }),
       store,
+      /** After each, the room that is left is asked for. */
+      changes: () => changes,
       shown: () => store.getState().disk,
       names: () => store.getState().disk.current?.items.map(item => item.name) ?? [],
     };

@@ -26,7 +26,9 @@ test('items go back to the folders they came from, and the open one shows them',
   await page.disk.remove(await page.disk.queryDirContent(other));
   await page.open(drive.folder);
   const progress = vi.fn();
+  const before = page.changes();
   await bin.restoreItems(await bin.loadRecycleList(), progress);
+  expect(page.changes()).toBe(before + 1);
   expect(progress.mock.calls.sort()).toEqual(
     [
       [1, 3],

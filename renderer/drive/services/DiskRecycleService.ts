@@ -132,6 +132,8 @@ export class DiskRecycleService {
     }
     if (inMainFolder.length && mainDirKey) dirKeys.add(mainDirKey);
     this.tellRestored([...dirKeys]);
+    // They take up room in the drive again.
+    if (restored.length) this.needs.onMutationCompleted();
 
     const [failedMessages] = failures;
     if (failedMessages !== undefined) {
