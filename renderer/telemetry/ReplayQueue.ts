@@ -27,6 +27,7 @@ export class ReplayQueue {
   /** The ids of those that are being sent. */
   private readonly sent = new Set<string>();
   private isToBeStored = false;
+  private isResting = false;
   dropped = 0;
   expired = 0;
   /** Left waiting for another account, the last time. */
@@ -129,17 +130,23 @@ export class ReplayQueue {
     return [];
   }
 
-  /** Once for all that is told in one turn: thousands of uploads may be canceled together. */
+  /**
+   * At once, and what is told soon after that when the page has a moment for it: thousands of uploads may be canceled one
+   * after the other.
+   */
   private persist(): void {
-    if (this.isToBeStored) return;
     this.isToBeStored = true;
-    queueMicrotask(() => {
-      this.isToBeStored = false;
-      this.store();
+    if (this.isResting) return;
+    this.isResting = true;
+    queueMicrotask(() => this.store());
+    setTimeout(() => {
+      this.isResting = false;
+      if (this.isToBeStored) this.persist();
     });
   }
 
   private store(): void {
+    this.isToBeStored = false;
     try {
       const stored = this.entries.map(({ fromDisk, ...entry }) => entry);
       if (stored.length) this.storage.setItem(key, JSON.stringify(stored));

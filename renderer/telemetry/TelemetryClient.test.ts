@@ -104,6 +104,18 @@ test('what is told of thousands of uploads in one turn is stored once', async ()
   expect(storing).toHaveBeenCalledOnce();
 });
 
+test('what is told of thousands of uploads one after the other is stored when there is a moment for it', async () => {
+  const { client, start } = startClient(false);
+  start();
+  const storing = vi.spyOn(storage, 'setItem').mockClear();
+  for (const fields of settled(2000)) {
+    client.emit('upload_task_settled', fields);
+    await Promise.resolve();
+  }
+  await expect.poll(() => storing.mock.lastCall?.[1]).toContain('settled1999');
+  expect(storing.mock.calls.length).toBeLessThan(4);
+});
+
 test('a failure that waits outlasts what is on its way', () => {
   const { client, start, lastTries } = startClient(false);
   start();
