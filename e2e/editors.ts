@@ -57,38 +57,33 @@ export class Mousepad {
   /** Waits until the file is open, replaces its text and saves. */
   async write(name: string, text: string): Promise<void> {
     await this.show(name);
-    this.xdotool('key', 'ctrl+a');
-    this.xdotool('type', '--delay', '1', text);
+    this.machine.xdotool('key', 'ctrl+a');
+    this.machine.xdotool('type', '--delay', '1', text);
     this.save();
   }
 
   async append(name: string, text: string): Promise<void> {
     await this.show(name);
-    this.xdotool('key', 'ctrl+End');
-    this.xdotool('type', '--delay', '1', text);
+    this.machine.xdotool('key', 'ctrl+End');
+    this.machine.xdotool('type', '--delay', '1', text);
     this.save();
   }
 
   close(name: string): void {
-    for (const window of this.windows(name)) this.xdotool('windowclose', window);
+    for (const window of this.windows(name)) this.machine.xdotool('windowclose', window);
   }
 
   async show(name: string): Promise<void> {
-    const [window] = await until(() => this.windows(name));
-    this.xdotool('windowactivate', '--sync', window!);
+    await this.machine.activate(await until(() => this.windows(name)[0]));
   }
 
   /** In the window that is in front. */
   save(): void {
-    this.xdotool('key', 'ctrl+s');
+    this.machine.xdotool('key', 'ctrl+s');
   }
 
   windows(name: string): string[] {
-    return this.xdotool('search', '--onlyvisible', '--name', `${name}.*Mousepad`).split('\n').filter(Boolean);
-  }
-
-  private xdotool(...args: string[]): string {
-    return execFileSync('xdotool', args, { env: this.machine.env, encoding: 'utf8' });
+    return this.machine.windows('name', `${name}.*Mousepad`);
   }
 }
 

@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -17,20 +16,12 @@ beforeAll(async () => {
 });
 afterAll(() => machine?.stop());
 
-const xdotool = (...args: string[]) =>
-  execFileSync('xdotool', args, { env: machine.env, encoding: 'utf8', stdio: 'pipe' }).trim();
+const xdotool = (...args: string[]) => machine.xdotool(...args);
 const activeWindow = () => xdotool('getactivewindow', 'getwindowname');
 /** In the window that has the focus. */
 const moveTo = (x: number, y: number) =>
   xdotool('mousemove', '--window', xdotool('getactivewindow'), `${x}`, `${y}`);
-const isVisible = (): boolean => {
-  try {
-    return xdotool('search', '--onlyvisible', '--name', 'Harbel') !== '';
-  } catch (error) {
-    // It fails when nothing is found, and when another window goes while it searches.
-    return String((error as { stderr?: string }).stderr).includes('BadWindow') && isVisible();
-  }
-};
+const isVisible = () => machine.windows('name', 'Harbel').length > 0;
 
 /** Whether there was a window at every moment. */
 async function keepsWindow(act: () => Promise<unknown>): Promise<boolean> {

@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import {
   existsSync,
   mkdirSync,
@@ -14,7 +15,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { CloudClient } from '../cloud/client/CloudClient';
 import type { StoredReport } from '../cloud/collectors/ReportTable';
-import { Client } from './client';
+import { Client, until } from './client';
 import { Program } from './program';
 import { busArguments } from './testBus';
 
@@ -111,6 +112,33 @@ export class Machine {
   /** All points of the display. */
   screenshot(): Buffer {
     return readFileSync(path.join(this.folder, 'Xvfb_screen0'));
+  }
+
+  /** Moves the mouse, presses keys and steers windows of the display. */
+  xdotool(...args: string[]): string {
+    return execFileSync('xdotool', args, { env: this.env, encoding: 'utf8', stdio: 'pipe' }).trim();
+  }
+
+  /** The windows on the screen with such a name, or of such a program. */
+  windows(by: 'name' | 'class', pattern: string): string[] {
+    for (let tries = 1; ; tries++) {
+      try {
+        return this.xdotool('search', '--onlyvisible', `--${by}`, pattern).split('\n');
+      } catch (error) {
+        const { stderr } = error as { stderr: string };
+        // It fails when nothing is found, and when any window goes while it searches.
+        if (!stderr) return [];
+        if (!stderr.includes('X Error') || tries === 50) throw error;
+      }
+    }
+  }
+
+  /** Brings one of them to the front. */
+  async activate(window: string): Promise<void> {
+    await until(() => {
+      this.xdotool('windowactivate', window);
+      return this.xdotool('getactivewindow') === window;
+    });
   }
 
   /** What was handed to the system browser, in order. */

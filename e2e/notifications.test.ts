@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -21,8 +20,7 @@ beforeAll(async () => {
 });
 afterAll(() => machine?.stop());
 
-const xdotool = (...args: string[]) =>
-  execFileSync('xdotool', args, { env: machine.env, encoding: 'utf8', stdio: 'pipe' }).trim();
+const xdotool = (...args: string[]) => machine.xdotool(...args);
 const activeWindow = () => xdotool('getactivewindow', 'getwindowname');
 
 /** Which window the mouse reaches at this place of the screen. */

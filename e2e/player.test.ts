@@ -47,17 +47,12 @@ beforeAll(async () => {
 afterAll(() => machine?.stop());
 
 const open = (name: string) => rowOf(page, name).dblclick(besideName);
-const xdotool = (...args: string[]) =>
-  execFileSync('xdotool', args, { env: machine.env, encoding: 'utf8', stdio: 'pipe' }).trim();
-/** Of the player; answers nothing while it has none. */
-function shownFilm(): string {
-  try {
-    return xdotool('search', '--onlyvisible', '--class', 'mpv', 'getwindowname');
-  } catch {
-    return '';
-  }
-}
-const shows = (name: string) => until(() => shownFilm().startsWith(name));
+const playerWindow = () => machine.windows('class', 'mpv')[0];
+const shows = (name: string) =>
+  until(() => {
+    const window = playerWindow();
+    return window && machine.xdotool('getwindowname', window).startsWith(name);
+  });
 
 test.skipIf(!isInstalled('mpv'))('films play one after the other in a window of their own', async () => {
   const events = await heard(page, channels.player.eventBroadcast);
@@ -71,7 +66,7 @@ test.skipIf(!isInstalled('mpv'))('films play one after the other in a window of 
   await open(other);
   await shows(other);
   expect(await events()).toEqual([{ type: 'idle' }]);
-  xdotool('search', '--onlyvisible', '--class', 'mpv', 'windowclose');
+  machine.xdotool('windowclose', playerWindow()!);
   await until(async () => (await events()).length === 2);
 
   await open(sailing);
@@ -93,7 +88,7 @@ test.skipIf(!isInstalled('mpv'))('a film that cannot be shown says so, and the n
   }
   await open(other);
   await shows(other);
-  process.kill(Number(xdotool('search', '--onlyvisible', '--class', 'mpv', 'getwindowpid')), 'SIGKILL');
+  process.kill(Number(machine.xdotool('getwindowpid', playerWindow()!)), 'SIGKILL');
   await failure.waitFor();
 });
 
@@ -126,11 +121,12 @@ test.skipIf(!isInstalled('mpv'))('a film ends with the account', async () => {
   await open(other);
   await shows(other);
   // Else it would soon end by itself.
-  xdotool('search', '--onlyvisible', '--class', 'mpv', 'windowactivate', '--sync', 'key', 'space');
+  await machine.activate(playerWindow()!);
+  machine.xdotool('key', 'space');
   await page.getByRole('button', { name: '用户头像' }).click();
   await page.getByRole('button', { name: '退出登录' }).click();
   await page.getByRole('button', { name: '确定' }).click();
-  await until(() => !shownFilm());
+  await until(() => !playerWindow());
   page = await client.signIn();
   await open(other);
   await shows(other);
