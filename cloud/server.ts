@@ -80,6 +80,7 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     const done = fault?.after && (await work());
     if (fault?.anyway) await request.takeIn().catch(() => {}); // it broke off on its way
     if (fault?.delayMs) await wait(fault.delayMs);
+    while (fault?.held && visit.fault === fault && !message.socket.destroyed) await wait(10);
     const plain = spoiled(fault) ?? withFields(done ?? (await work()), fault?.fields);
     const answer = isOpen ? forAnyPage(plain) : plain;
     const { status = 200, code, unknown } = answer;

@@ -79,7 +79,7 @@ test.skipIf(!hasMousepad)(
     await expectTexts({ [document]: 'Ann', [own]: 'Ben' });
 
     // Ben's client is killed with a save that it hasn't sent.
-    await control.control('PUT', 'faults', [{ match: { path: '/upload/' }, delayMs: 5000 }]);
+    await control.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 1 }]);
     await ben.write('Ben 2');
     await ben.reads(`正在上传 ${own}`);
     ben.client.program.signal('SIGKILL');

@@ -18,7 +18,11 @@ beforeAll(async () => {
   page = await client.signIn();
 });
 afterAll(() => machine?.stop());
-beforeEach(() => cloud.control('PUT', 'faults', []));
+const answerAll = () => cloud.control('PUT', 'faults', []);
+beforeEach(answerAll);
+/** Until `answerAll`, however long that takes on a busy machine. */
+const holdBack = (name: string, fault = {}) =>
+  cloud.control('PUT', 'faults', [{ match: { name }, bytesPerSecond: 1, ...fault }]);
 
 const list = (dirKey: string) =>
   cloud.call(harbelOrdiskClient.DiskDirFileInfoList, {
@@ -241,11 +245,13 @@ test('who only looked at a name leaves the one that the file has got elsewhere m
     file_id: file!.file_id,
     filename: '新.txt',
   });
-  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, delayMs: 1500 }]);
+  await holdBack('DiskDirFileInfoList');
   await openFolder('改名');
   await select(file!.filename);
   await press('F2');
   const field = page.getByRole('textbox', { name: '重命名' });
+  await field.waitFor();
+  await answerAll();
   await expect.poll(() => field.inputValue()).toBe('新.txt');
   await press('Enter');
   await row('新.txt').waitFor();
@@ -335,26 +341,26 @@ test('new names show before the service answers, and only what was deleted leave
   await cloud.fill('/慢', 3);
   await showFiles();
   await openFolder('慢');
-  await cloud.control('PUT', 'faults', [
-    { match: { name: 'DiskFileRename' }, delayMs: 2000, retcode: 1000 },
-    { match: { name: 'DiskDirFileBatchDeleteEx' }, delayMs: 2000 },
-  ]);
+  await holdBack('DiskFileRename', { retcode: 1000 });
   await select('文件 1.txt');
   await press('F2');
   await type('新');
   await press('Enter');
   await row('新.txt').waitFor();
-  // The service refuses it: the new name can only have shown before, and is there to be mended.
+  await answerAll();
+  // The service has refused it: the new name is there to be mended.
   const field = page.getByRole('textbox', { name: '重命名' });
   await expect.poll(() => field.inputValue()).toBe('新.txt');
   await press('Escape');
   await row('文件 1.txt').waitFor();
 
+  await holdBack('DiskDirFileBatchDeleteEx');
   await press('Delete');
   await page.getByRole('alertdialog').waitFor();
   await press('Enter');
   await page.locator('.file-row--dimmed').getByText('文件 1.txt').waitFor();
   await select('文件 2.txt');
+  await answerAll();
   await row('文件 1.txt').waitFor({ state: 'detached' });
   await page.getByText('已删除 1 项').waitFor();
   expect(await page.getByRole('row', { selected: true }).allTextContents()).toEqual([
@@ -381,7 +387,7 @@ test('rows stay a moment after a click on a slow folder, and then bars stand whe
   await cloud.fill('/迟', 3);
   await showFiles();
   await row('迟').waitFor();
-  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, delayMs: 3000 }]);
+  await holdBack('DiskDirFileInfoList');
   // They stay only for a quarter of a second.
   await page.locator('.files-page .list-content').evaluate(list =>
     new MutationObserver(() => {
@@ -396,6 +402,7 @@ test('rows stay a moment after a click on a slow folder, and then bars stand whe
   };
   const bar = await middleOf('.lu-skeleton__picture');
   expect(await page.getByRole('columnheader', { name: '名称' }).isVisible()).toBe(true);
+  await answerAll();
   await row('文件 1.txt').waitFor();
   expect(await middleOf('.file-row__name > :first-child')).toEqual(bar);
 });
@@ -408,9 +415,10 @@ test('a folder that can not be listed says so, and one that is gone leads to its
   await openFolder('远方');
   await page.getByRole('alert').waitFor();
   expect(await page.getByText('暂无文件').count()).toBe(0);
-  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 2000, drop: true }]);
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, bytesPerSecond: 1 }]);
   await page.getByRole('button', { name: '重试' }).click();
   await page.locator('[aria-busy=true]').getByText('重试').waitFor();
+  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, drop: true }]);
   // It goes on by itself.
   await cloud.control('PUT', 'faults', []);
   await row('文件 1.txt').waitFor();
@@ -453,11 +461,12 @@ test('a folder seen before is there at once after a restart, and then becomes wh
   page = await client.page('index');
   await page.getByRole('button', { name: '文件', exact: true }).click();
   await row('旧').waitFor();
-  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, times: 9, delayMs: 3000 }]);
+  await holdBack('DiskDirFileInfoList');
   await openFolder('旧');
   await row('文件 3.txt').waitFor();
   // The service would bring two.
   expect(await shownNames()).toHaveLength(3);
+  await answerAll();
   await until(async () => (await shownNames()).length === 2);
 });
 

@@ -120,20 +120,26 @@ test('the first page of a long document is there before the rest', async () => {
 });
 
 test('a document that comes late leaves who renames a file meanwhile alone, and who has gone to another folder', async () => {
-  await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, delayMs: 5000 }]);
+  const isLate = [{ match: { path: '/webapp/' }, bytesPerSecond: 1 }];
+  const comes = async () => {
+    await cloud.control('PUT', 'faults', []);
+    await until(() => page.evaluate(() => document.documentElement.style.cursor !== 'wait'));
+  };
+  await cloud.control('PUT', 'faults', isLate);
   await open('中文.pdf');
   await rowOf(page, '程序.py').click(besideName);
   await press('F2');
   await page.page().keyboard.type('新');
-  await until(() => page.evaluate(() => document.documentElement.style.cursor !== 'wait'));
+  await comes();
   await page.page().keyboard.type('程序');
   await press('Enter');
   await nameOf('新程序.py').waitFor();
 
+  await cloud.control('PUT', 'faults', isLate);
   await open('中文.pdf');
   await page.getByRole('button', { name: '全部', exact: true }).click();
   await nameOf('Kinds').waitFor();
-  await until(() => page.evaluate(() => document.documentElement.style.cursor !== 'wait'));
+  await comes();
   expect(await layer().count()).toBe(0);
   await open('Kinds');
 });
@@ -179,7 +185,6 @@ test.skipIf(!isInstalled('soffice'))(
     const browser = await startBrowser();
     try {
       const other: Page = await browser.newPage();
-      other.setDefaultTimeout(60_000);
       await other.goto(lastOpened());
       await other.frameLocator('iframe').locator(`button[value="${demoAccount}"]`).click();
       await other.getByText('海边图书角项目计划').waitFor();

@@ -136,7 +136,7 @@ test('Escape closes what was opened from the results, then lets go of the select
 });
 
 test('who goes on while the way to a folder is still being looked up is not called back', async () => {
-  await cloud.control('PUT', 'faults', [{ match: { name: LibDirPathGet.name }, delayMs: 1500 }]);
+  await cloud.control('PUT', 'faults', [{ match: { name: LibDirPathGet.name }, bytesPerSecond: 1 }]);
   await page.evaluate(() => {
     location.hash = `/search?q=${encodeURIComponent('花田.jpg')}`;
   });
@@ -145,6 +145,7 @@ test('who goes on while the way to a folder is still being looked up is not call
   const place = () => page.evaluate(() => location.hash);
   await expect.poll(place).toBe('#/files/all');
   await page.getByRole('button', { name: '首页', exact: true }).click();
+  await cloud.control('PUT', 'faults', []);
   await expect.poll(() => answers(LibDirPathGet)).toEqual([0]);
   await wait(300);
   expect(await place()).toBe('#/');

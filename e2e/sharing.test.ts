@@ -134,12 +134,13 @@ test('the list says of a link that what it led to has been deleted', async () =>
 
 test('one link is made, however often Enter is pressed while that takes its time', async () => {
   const calls = () => cloud.control('GET', 'calls');
-  await cloud.control('PUT', 'faults', [{ match: { name: 'HarbelShareAddV2' }, delayMs: 500 }]);
+  await cloud.control('PUT', 'faults', [{ match: { name: 'HarbelShareAddV2' }, bytesPerSecond: 1 }]);
   await row('作业').click(besideName);
   await page.getByRole('toolbar').getByRole('button', { name: '分享' }).click();
   await dialog().getByRole('radio', { name: '自定义生成' }).click();
   await dialog().getByRole('textbox').fill('4711');
   for (let times = 0; times < 3; times++) await press('Enter');
+  await cloud.control('PUT', 'faults', []);
   await page.getByText('链接已复制').waitFor();
   expect(await calls()).toMatchObject({ 'harbelShare/HarbelShareAddV2': 1 });
   await press('Escape');

@@ -93,7 +93,7 @@ test.skipIf(!hasMousepad)('a refused edit goes up by its row, the next save, sta
 test.skipIf(!hasMousepad).each([
   {
     when: 'its upload was removed while a newer one waited',
-    fault: { delayMs: 30_000 },
+    fault: { hang: true },
     end: '删除任务',
     newest: 'removed',
   },

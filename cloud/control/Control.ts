@@ -68,6 +68,7 @@ export class Control {
 
   reset(): void {
     this.faults.set([]);
+    this.underway.meet(this.faults);
     this.limits.clear();
     this.pace.seconds = 0;
     this.uploadPaces.clear();

@@ -9,6 +9,8 @@ export interface Fault {
   /** What was asked is done first. Unless the fault says more, the answer is then dropped. */
   after?: true;
   delayMs?: number;
+  /** It waits until the fault is taken back. */
+  held?: true;
   /** What was asked is done after the delay, also when whoever asked has given up. */
   anyway?: true;
 
@@ -47,6 +49,7 @@ const fields: Record<keyof Fault, (value: unknown) => boolean> = {
   times: isCount,
   after: isTrue,
   delayMs: isCount,
+  held: isTrue,
   anyway: isTrue,
   retcode: Number.isSafeInteger,
   status: isCount,

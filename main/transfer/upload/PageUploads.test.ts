@@ -194,21 +194,28 @@ test('nothing moves after a pause, a cancel, a reload of the page and the end of
 
 test('what the service takes over while its upload is paused is there before the file is read again', async () => {
   const { input, filePath, isInCloud } = await granted('taken over', 10);
-  await user.control('PUT', 'faults', [{ match: { path: uploadPaths.commit }, delayMs: 1000 }]);
+  const holdBack = () => user.control('PUT', 'faults', [{ match: { path: uploadPaths.commit }, held: true }]);
+  const goOn = () => user.control('PUT', 'faults', []);
+  await holdBack();
   await uploads.start(page, input);
   const isTakenOver = async () =>
     (await log()).some(({ path, status }) => path === uploadPaths.commit && status === undefined);
   await expect.poll(isTakenOver).toBe(true);
   uploads.pause('taken over');
   const readAgain = () => uploads.startSha(page, { taskId: 'again', filePath, fileSize: 10, blockSize });
-  await readAgain();
+  const readToEnd = readAgain();
+  await goOn();
+  await readToEnd;
   expect(await isInCloud()).toBe(true);
 
+  await holdBack();
   await uploads.start(page, input);
   await expect.poll(isTakenOver).toBe(true);
   uploads.pause('taken over');
   const reading = readAgain();
-  await uploads.cancel('taken over');
+  const canceled = uploads.cancel('taken over');
+  await goOn();
+  await canceled;
   expect((await reading).snapshot.status).toBe('running');
 });
 

@@ -217,9 +217,10 @@ test('a kill before the client has noted that a save was sent costs nothing', as
 });
 
 test('of many saves during one upload the last is sent', async () => {
-  await fault({ delayMs: 300 });
+  await fault({ held: true });
   const saved: string[] = [];
   for (const content of ['a', 'b', 'c', 'd', 'e']) saved.push(await file.save(content));
+  await fault();
   await expectInCloud('e');
   await expect.poll(() => saved.filter(existsSync)).toEqual([]);
   await expect.poll(statuses).toEqual(['completed', 'completed']);
@@ -253,7 +254,7 @@ test('a save after a refused one is sent at once in its place', async () => {
 test.each(['cancelUpload', 'removeTask'] as const)(
   '%s takes no save away, and no older one comes back',
   async end => {
-    await fault({ delayMs: 2000 });
+    await fault({ held: true });
     const saved = [await file.save('one'), await file.save('two')];
     await expect.poll(statuses).toEqual(['running']);
     const next = () => page.transfers.edits.getUploadRetryContext(page.rows()[0]!.id)?.filePath;
@@ -271,7 +272,7 @@ test.each(['cancelUpload', 'removeTask'] as const)(
 );
 
 test('nothing stays here of a canceled edit that its row sends, also after a restart', async () => {
-  await fault({ delayMs: 2000 });
+  await fault({ held: true });
   const saved = await file.save('one');
   await expect.poll(statuses).toEqual(['running']);
   await page.transfers.cancelUpload(page.rows()[0]!.id);
@@ -296,10 +297,10 @@ const elsewhere = (content: string, meanwhile = async () => {}) =>
     },
   );
 
-/** The service gets the upload soon, and takes its time over it. */
+/** The service gets the upload soon, and goes on with it when the fault is taken back. */
 async function saveSlowly(content: string): Promise<void> {
   const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
-  await fault({ delayMs: 3000, times: 1 });
+  await fault({ held: true, times: 1 });
   await file.save(content);
   await expect.poll(async () => (await log()).some(request => request.fault)).toBe(true);
 }
@@ -355,6 +356,7 @@ test.each<{ when: string; happens(): Promise<unknown> }>([
     when: 'after the upload was permitted',
     async happens() {
       await elsewhere('theirs', () => saveSlowly('mine'));
+      await fault();
     },
   },
   {
@@ -447,13 +449,21 @@ test('an edit that was saved without a network goes up as soon as it is back', a
 
 test.each<{ when: string; happens(rename: () => Promise<unknown>): Promise<unknown> }>([
   { when: 'before its save', happens: rename => rename().then(() => file.save('one')) },
-  { when: 'while its save travels', happens: rename => saveSlowly('one').then(rename) },
+  {
+    when: 'while its save travels',
+    async happens(rename) {
+      await saveSlowly('one');
+      await rename();
+      await fault();
+    },
+  },
   {
     when: 'while its upload is paused',
     async happens(rename) {
       await saveSlowly('one');
       await page.transfers.pauseAll('upload');
       await rename();
+      await fault();
       await page.transfers.startAll('upload');
     },
   },
@@ -502,6 +512,7 @@ test.each<{ what: string; go(item: DiskItem): Promise<unknown> }>([
   const [item] = await page.items();
   await saveSlowly('one');
   await go(item!);
+  await fault();
   await expect.poll(() => told).toHaveLength(2);
   expect([statuses(), await allTexts()]).toEqual([['failed'], {}]);
   expect(existsSync(page.rows()[0]!.localFilePath!)).toBe(true);
@@ -512,7 +523,7 @@ test.each([
   { when: 'a newer one waited behind it', saves: ['one', 'two'] },
   { when: 'the editor has saved since', saves: ['one'], later: 'two' },
 ])('after a restart the newest edit goes up by itself: $when', async ({ saves, later }) => {
-  await fault({ delayMs: 2000 });
+  await fault({ held: true });
   for (const content of saves) await file.save(content);
   await expect.poll(statuses).toEqual(['running']);
   restart();

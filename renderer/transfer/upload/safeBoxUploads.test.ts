@@ -50,7 +50,7 @@ test('what is edited while its upload into the safe box is paused goes up as it 
   const box = await new SafeBoxClient(user).setUp(password);
   const file = path.join(page.folder, 'diary.txt');
   writeFileSync(file, 'secret');
-  const unheard = [{ match: { path: uploadPaths.commit }, after: true, delayMs: 1000 }];
+  const unheard = [{ match: { path: uploadPaths.commit }, after: true, hang: true }];
   await user.control('PUT', 'faults', unheard);
   const place = { pdirKey: box.main, ppdirKey: '', targetPath: '保险箱' };
   await page.transfers.addUpload({ filePaths: [file], ...place, safeToken: box.token });

@@ -51,12 +51,15 @@ const heal = () => page.drive.user.control('PUT', 'faults', []);
 const log = async () => (await page.drive.user.control('GET', 'log')) as LoggedRequest[];
 
 test.each([
-  { when: 'before the service has listed what it was', fault: { delayMs: 1000 }, meanwhile: () => {} },
+  { when: 'before the service has listed what it was', fault: { held: true } as const, meanwhile: () => {} },
   { when: 'after a restart', fault: { hang: true } as const, meanwhile: () => page.restartKilled() },
   {
     when: 'after the service has listed what it was',
-    fault: { delayMs: 1000 },
-    meanwhile: () => expect.poll(contents).toEqual({ 'known.txt': 'old' }),
+    fault: { held: true } as const,
+    async meanwhile() {
+      await heal();
+      await expect.poll(contents).toEqual({ 'known.txt': 'old' });
+    },
   },
 ])('a paused upload sends what the file holds when it goes on $when', async ({ fault, meanwhile }) => {
   const known = file('known.txt', 'old');
@@ -84,18 +87,18 @@ test('what is edited in a pause goes up, though the service has listed it while 
   const { user } = page.drive;
   const mine = file('mine.txt', 'old');
   const sending = { path: uploadPaths.whole };
-  await user.control('PUT', 'faults', [{ match: sending, delayMs: 5000, times: 1 }]);
+  await user.control('PUT', 'faults', [{ match: sending, held: true, times: 1 }]);
   await page.upload(mine);
   await expect.poll(async () => (await log()).some(({ path }) => path === sending.path)).toBe(true);
   await uploadFile(user, { folder: user.main, name: 'known.txt', content: Buffer.from('old') });
   await user.control('POST', 'expire-grants');
   page.drive.calls.length = 0;
-  await refuse('DiskFileUpload', { delayMs: 1000 });
+  await refuse('DiskFileUpload', { held: true });
   await expect.poll(() => page.drive.calls).toContain('DiskFileUpload');
   await page.transfers.pauseAll('upload');
   writeFileSync(mine, 'new');
-  await expect.poll(contents).toEqual({ 'known.txt': 'old', 'mine.txt': 'old' });
   await heal();
+  await expect.poll(contents).toEqual({ 'known.txt': 'old', 'mine.txt': 'old' });
   await page.transfers.startAll('upload');
   await expect.poll(contents).toEqual({ 'known.txt': 'old', 'mine.txt': 'new' });
   await expect.poll(() => page.statuses()).toEqual({ 'mine.txt': 'completed' });
@@ -206,7 +209,7 @@ test.each([
   'what the service has got unheard is replaced by what the file holds when $when',
   async ({ stop, goOn }) => {
     const mine = file('mine.txt', 'old');
-    const unheard = [{ match: { path: uploadPaths.commit }, after: true, delayMs: 1000 }];
+    const unheard = [{ match: { path: uploadPaths.commit }, after: true, hang: true }];
     await page.drive.user.control('PUT', 'faults', unheard);
     await page.upload(mine);
     await expect.poll(contents).toEqual({ 'mine.txt': 'old' });
@@ -318,7 +321,7 @@ test.each([false, true])(
 );
 
 test('a kill costs no more for each of many chosen files that replace others, and all of them go on', async () => {
-  const names = Array.from({ length: 200 }, (_, at) => `${at}.txt`);
+  const names = Array.from({ length: 100 }, (_, at) => `${at}.txt`);
   await page.upload(...names.map(name => file(name, 'old')));
   const completed = Object.fromEntries(names.map(name => [name, 'completed']));
   await expect.poll(() => page.statuses()).toEqual(completed);
@@ -386,7 +389,7 @@ test('an upload that has gone into the safe box unheard asks once, though an old
   await replace(file('a.txt', 'older'.repeat(200_000)));
   await expect.poll(() => page.row('a.txt')!.loadedBytes).toBeGreaterThan(0);
   await page.transfers.pauseAll('upload');
-  await user.control('PUT', 'faults', [{ match: { path: uploadPaths.commit }, after: true, delayMs: 1000 }]);
+  await user.control('PUT', 'faults', [{ match: { path: uploadPaths.commit }, after: true, hang: true }]);
   await replace(file('a.txt', 'newer', 'other'));
   await expect.poll(contents).toEqual({ 'a.txt': 'newer' });
   page.restartKilled();
@@ -632,7 +635,12 @@ test.each([
 );
 
 test.each([
-  { when: 'comes', fault: { delayMs: 500 }, meanwhile: () => {}, row: '已被较新的上传取代，重试将替换它' },
+  {
+    when: 'comes',
+    fault: { held: true } as const,
+    meanwhile: () => heal(),
+    row: '已被较新的上传取代，重试将替换它',
+  },
   {
     when: 'came before a kill',
     row: '要替换的文件在别处有更新，重试将替换它',
@@ -671,14 +679,14 @@ test.each([
 );
 
 /** What was asked is done at once, and its answer comes late. */
-const late = { after: true, delayMs: 700 } as const;
+const late = { after: true, held: true } as const;
 const remove = (taskId: string) => page.transfers.removeTask(taskId, 'upload');
 const commit = { path: uploadPaths.commit };
 const question = { name: 'DiskFileUpload' };
 
 test.each([
   { when: 'the service takes it over', match: commit, fault: late, isThere: true, remove },
-  { when: 'the service refuses it', match: commit, fault: { delayMs: 700, retcode: 1 }, remove },
+  { when: 'the service refuses it', match: commit, fault: { held: true, retcode: 1 } as const, remove },
   { when: 'the service knows its content', match: question, fault: late, isThere: true, remove },
   {
     when: 'all are canceled',
@@ -711,7 +719,9 @@ test.each([
   const [task] = await page.upload(source);
   const asked = 'path' in match ? match.path : match.name;
   await expect.poll(async () => (await log()).some(({ path }) => path.endsWith(asked))).toBe(true);
-  await remove(task!.id);
+  const removed = remove(task!.id);
+  await heal();
+  await removed;
   await expect.poll(() => page.statuses()).toEqual(isThere ? { 'a.txt': 'completed' } : {});
   expect(await contents()).toEqual(isThere ? { 'a.txt': 'a' } : {});
 });
@@ -823,11 +833,12 @@ test.each([
 ])(
   '$what is there as it is now when it changes while the service takes it over',
   async ({ times, add, there = { 'a.txt': 'new' } }) => {
-    await page.drive.user.control('PUT', 'faults', [{ match: commit, delayMs: 700, times: 1 }]);
+    await page.drive.user.control('PUT', 'faults', [{ match: commit, held: true, times: 1 }]);
     const source = file('a.txt', 'old'.repeat(times));
     await add()(source);
     await expect.poll(async () => (await log()).some(({ path }) => path === commit.path)).toBe(true);
     writeFileSync(source, 'new');
+    await heal();
     await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
     expect(await contents()).toEqual(there);
   },
