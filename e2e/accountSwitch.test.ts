@@ -20,16 +20,12 @@ afterAll(async () => {
   await machine?.stop();
 });
 
-const clickInTray = async (label: string) => {
-  const item = await until(async () => (await tray.items()).at(-1));
-  await item.clickEntry(label);
-};
 const frameOf = (name: string) => client.frames().find(frame => frame.url().includes(`/${name}.html`));
 
 test.skipIf(!hasBus)('an account switch that is given up leads back to the old account', async () => {
   const page = await client.page('index');
   await until(() => !frameOf('login'));
-  await clickInTray('切换账号');
+  await tray.choose('切换账号');
   // As soon as there is one: the old window is still there, and this one has shown nothing.
   const login = await until(() => frameOf('login')!);
   await until(async () => {
@@ -41,9 +37,9 @@ test.skipIf(!hasBus)('an account switch that is given up leads back to the old a
 });
 
 test.skipIf(!hasBus)('an account switch leads to the main window of the new account', async () => {
-  await clickInTray('切换账号');
+  await tray.choose('切换账号');
   await until(() => !frameOf('index'));
   await client.signIn();
-  await clickInTray('退出');
+  await tray.choose('退出');
   expect(await client.program.ended).toBe(0);
 });

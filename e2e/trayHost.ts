@@ -1,5 +1,6 @@
 import { Message, type MessageBus, sessionBus, Variant } from 'dbus-next';
 import { BusInterface } from '../shell/chromium/tray/busInterface';
+import { until } from './client';
 
 type Layout = [id: number, properties: Record<string, Variant>, children: Variant<Layout>[]];
 
@@ -42,6 +43,15 @@ export class TrayHost {
   async items(): Promise<TrayItem[]> {
     const alive = await Promise.all(this.watcher.items.map(item => item.isAlive()));
     return this.watcher.items.filter((_, index) => alive[index]);
+  }
+
+  /** From the menu of the only program. While a new icon takes the place of its old one there are none or two. */
+  async choose(label: string): Promise<void> {
+    const item = await until(async () => {
+      const items = await this.items();
+      return items.length === 1 ? items[0] : undefined;
+    });
+    await item.clickEntry(label);
   }
 
   stop(): void {

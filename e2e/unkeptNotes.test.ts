@@ -53,7 +53,7 @@ test.skipIf(!isPossible)(
         () => false,
       );
     }, 200_000);
-    const quit = async () => (await until(async () => (await tray.items()).at(-1))).clickEntry('退出');
+    const quit = () => tray.choose('退出');
     const thinkBetter = () =>
       answerDialog(client, async question => {
         await question.getByText('现在退出会丢失刚写的笔记').waitFor();
