@@ -1,12 +1,12 @@
 import { defineConfig } from 'vitest/config';
+import { patience } from './e2e/patience.ts';
 
 const never = ['**/node_modules/**', 'dist/**'];
 
-/** A busy machine takes its time. */
 const patient = {
-  expect: { poll: { timeout: 60_000 } },
-  testTimeout: 300_000,
-  hookTimeout: 300_000,
+  expect: { poll: { timeout: patience } },
+  testTimeout: 5 * patience,
+  hookTimeout: 5 * patience,
 };
 
 export default defineConfig({

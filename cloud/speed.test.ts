@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { uploadFile } from './client/uploadFile';
 import { startTestCloud, type TestCloud } from './testCloud';
@@ -31,7 +31,7 @@ test('a content goes with the last file that has it, unless an older version is 
   await user.call(drive.DiskDirFileBatchDeleteEx, { dir_list: [], file_list: [cleared!] });
   expect(isKept(cleared!.file_sha)).toBe(true);
   await user.call(drive.DiskRecycleDirFileClear, { dir_list: [], file_list: [cleared!] });
-  await vi.waitFor(() => expect(isKept(cleared!.file_sha)).toBe(false), 10_000);
+  await expect.poll(() => isKept(cleared!.file_sha)).toBe(false);
   expect(isKept(replaced!.file_sha)).toBe(true);
 });
 

@@ -6,6 +6,6 @@ export async function answerDialog(client: Client, act: (dialog: Frame) => Promi
   const dialog = await client.frame('/dialog.html');
   const isGone = () => dialog.page().isClosed();
   // A key or a click can end the dialog before it is up again.
-  await act(dialog).catch(error => until(isGone, 1000).catch(() => Promise.reject(error)));
+  await act(dialog).catch(error => until(isGone).catch(() => Promise.reject(error)));
   await until(isGone);
 }

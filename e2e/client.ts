@@ -3,6 +3,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { type Browser, chromium, type Frame, type Locator, type Page } from 'playwright-core';
 import '../bridge/page/globals';
+import { patience } from './patience';
 import type { Program } from './program';
 
 /** A super member with files in all folders. */
@@ -15,8 +16,7 @@ export class Client {
     readonly browser: Browser,
   ) {
     const context = browser.contexts()[0]!;
-    // As patient as `until`.
-    context.setDefaultTimeout(60_000);
+    context.setDefaultTimeout(patience);
     // Playwright itself answers the questions of pages that nobody listens to, and would let a window close.
     const leaveQuestions = (page: Page) => page.on('dialog', () => {});
     context.pages().forEach(leaveQuestions);
@@ -76,7 +76,7 @@ export class Client {
   /** Asks the client to quit, as Ctrl+C does, and answers its exit code. */
   quit(): Promise<number | null> {
     this.program.signal('SIGINT');
-    const tooLate = wait(120_000, undefined, { ref: false }).then(() => {
+    const tooLate = wait(patience, undefined, { ref: false }).then(() => {
       throw new Error(`The client does not quit:\n${this.program.output}`);
     });
     return Promise.race([this.program.ended, tooLate]);
@@ -132,7 +132,7 @@ export async function dropFiles(frame: Frame, files: string[], place = besideFil
 /** Waits for the first value that is neither a failure nor nothing. */
 export async function until<Value>(
   look: () => Value | Promise<Value>,
-  timeout = 60_000,
+  timeout = patience,
 ): Promise<NonNullable<Value>> {
   const end = performance.now() + timeout;
   for (;;) {

@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { build, type Rolldown } from 'vite';
-import { findChromium } from '../shell/chromium/browser';
+import { startBrowser } from './startBrowser';
 
 /**
  * A real browser's page that has what a module of the pages exports, as one object of this name. Browsers disagree with
@@ -19,7 +19,7 @@ export async function moduleInBrowser(
     build: { write: false, lib: { entry: fileURLToPath(file), formats: ['iife'], name } },
   })) as Rolldown.RolldownOutput[];
   const script = bundle!.output[0].code;
-  const browser = await chromium.launch({ executablePath: findChromium()! });
+  const browser = await startBrowser();
   const page = await browser.newPage();
   await page.goto(address);
   await page.addScriptTag({ content: script });

@@ -204,7 +204,7 @@ test.skipIf(!hasMousepad)('an open document is renamed and moved, and its saves 
   const tree = await until(async () => {
     const found = await desk.files.tree();
     return found['笔记/新名字.txt'] === sha1Of('elsewhere') && found;
-  }, 40_000);
+  });
   expect(Object.keys(tree).filter(path => path.includes('新名字') || path.endsWith(name))).toEqual([
     '笔记/新名字.txt',
   ]);

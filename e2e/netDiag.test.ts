@@ -16,6 +16,7 @@ import { kill, Machine } from './machine';
 import { breaks } from './netlab/breaks';
 import { compare, diagnose, moveIn } from './netlab/diagnose';
 import { TestNetwork } from './netlab/TestNetwork';
+import { patience } from './patience';
 import { Program } from './program';
 
 const { netdiag } = channels;
@@ -36,7 +37,7 @@ else {
       onTestFinished(() => journeys.kill());
       expect(await journeys.ended, journeys.output).toBe(0);
     },
-    600_000,
+    10 * patience,
   );
 
   test.each([
@@ -178,7 +179,7 @@ function journeys(network: TestNetwork): void {
     await open.click();
     await window.getByRole('button', { name: '一键诊断' }).click();
     await window.getByText('一键诊断中 （3/3）下载测速').waitFor({ timeout: 200_000 });
-    await window.getByRole('button', { name: '一键诊断' }).waitFor({ timeout: 100_000 });
+    await window.getByRole('button', { name: '一键诊断' }).waitFor();
     expect(client.frames().filter(frame => frame.url().includes('network-diag'))).toHaveLength(1);
     // All network work is the host's.
     const cloud = `http://www.harbel.localhost:${machine.env.VD_CLOUD_PORT}`;

@@ -133,7 +133,7 @@ test('a change of language in the middle of transfers loses none, and does none 
     await page.getByRole('button', { name: 'Start All' }).click();
   }
   await cloud.control('PUT', 'faults', []);
-  for (const direction of ['Upload', 'Download']) await tab(`${direction} (0)`).waitFor({ timeout: 60_000 });
+  for (const direction of ['Upload', 'Download']) await tab(`${direction} (0)`).waitFor();
   expect(readFileSync(home('elsewhere/film.bin')).equals(film)).toBe(true);
   expect(readdirSync(home('elsewhere')).sort()).toEqual(['film.bin', '一.txt']);
   const tree = await files.tree();

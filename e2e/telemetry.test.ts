@@ -199,9 +199,7 @@ test('after a crash, one sees from outside what it has cut off and that it went 
   await transferPage(page).open('上传');
   await press('全部开始');
   await expect
-    .poll(async () => (await fieldsOf('upload_task_settled', 'recovered')).filter(each => each === 'true'), {
-      timeout: 60_000,
-    })
+    .poll(async () => (await fieldsOf('upload_task_settled', 'recovered')).filter(each => each === 'true'))
     .toHaveLength(10);
 });
 

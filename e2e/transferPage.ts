@@ -1,4 +1,5 @@
 import type { Frame, Locator } from 'playwright-core';
+import { patience } from './patience';
 
 export type TransferTab = '上传' | '下载' | '完成';
 
@@ -25,11 +26,11 @@ export function transferPage(page: Frame) {
         .locator('.transfer-row', { hasText: /\d(M|KB)\/s|传输中/ })
         .first()
         .waitFor(),
-    /** Nothing of it is left, and nothing has failed. */
-    ends: (name: '上传' | '下载') => tab(name, 0).waitFor({ timeout: 120_000 }),
+    /** Nothing of it is left, and nothing has failed. There may be thousands. */
+    ends: (name: '上传' | '下载') => tab(name, 0).waitFor({ timeout: 2 * patience }),
     /** Stands among what is completed, and nothing else is left. */
     async finishes(name: string): Promise<void> {
-      await row(name).first().waitFor({ timeout: 60_000 });
+      await row(name).first().waitFor();
       await this.ends('上传');
       await this.ends('下载');
     },

@@ -6,6 +6,7 @@ import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { patience } from '../e2e/patience';
 import { createShell } from './createShell';
 import type { ShellPage } from './types';
 
@@ -159,7 +160,9 @@ test.each([
 ])('a foreign page in a $place gets nothing done that needs the host or a click', async ({ place, open }) => {
   deeds.length = 0;
   open();
-  await vi.waitFor(() => expect(tried.has(place)).toBe(true), 60_000).catch(() => deeds.push('never ended'));
+  await vi
+    .waitFor(() => expect(tried.has(place)).toBe(true), patience)
+    .catch(() => deeds.push('never ended'));
   await wait(300);
   expect([...deeds, ...(existsSync(downloads) ? readdirSync(downloads) : [])]).toEqual([]);
 });
@@ -177,7 +180,7 @@ test('workers run in foreign pages, wherever these are', async () => {
   const all = places.flatMap(place =>
     ['Worker', 'innerWorker', 'SharedWorker', 'ServiceWorker'].map(kind => kind + place),
   );
-  await vi.waitFor(() => expect(all.filter(each => !tried.has(each))).toEqual([]), 60_000);
+  await vi.waitFor(() => expect(all.filter(each => !tried.has(each))).toEqual([]), patience);
 });
 
 test('a local file outside the pages folder reads no other file', async () => {

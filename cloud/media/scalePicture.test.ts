@@ -4,6 +4,7 @@ import path from 'node:path';
 import { gzipSync } from 'node:zlib';
 import sharp from 'sharp';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { patience } from '../../e2e/patience';
 import { scalePicture } from './scalePicture';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'harbel-pictures-'));
@@ -38,7 +39,7 @@ test('a drawing that takes forever is given up, and the next one drawn', async (
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   const line = '<circle r="790" stroke-dasharray="0.1" stroke="red"/>';
   const endless = scale('endless', svg(line.repeat(20_000)));
-  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1), 10_000);
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1), patience);
   const next = scale('next', svg('<circle r="9"/>'));
   await vi.advanceTimersByTimeAsync(10_000);
   expect(await endless).toBeUndefined();

@@ -10,7 +10,7 @@ beforeAll(async () => {
 afterAll(() => cloud.stop());
 
 test('the name server knows the names of this machine alone', async () => {
-  const resolver = new Resolver({ timeout: 3000, tries: 2 });
+  const resolver = new Resolver();
   resolver.setServers(makeConfig(cloud.port).netdiag.publicResolvers);
   expect(await resolver.resolve4('www.harbel.localhost')).toEqual(['127.0.0.1']);
   await expect(resolver.resolve6('www.harbel.localhost')).rejects.toMatchObject({ code: 'ENODATA' });

@@ -2,6 +2,7 @@ import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { patience } from '../../e2e/patience';
 import { TestBrowser } from '../../e2e/testBrowser';
 import { Extension } from './extension';
 
@@ -54,7 +55,7 @@ test('one that did not start is started anew', async ({ onTestFinished }) => {
       'Target.getTargets',
     );
     expect(targetInfos.some(({ url }) => url.endsWith('/worker.js'))).toBe(true);
-  }, 60_000);
+  }, patience);
   cpSync(source, folder, { recursive: true });
   await started;
   expect(await extension.call('cookiesFor', 'http://site.localhost')).toEqual([]);

@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { sessionBus } from 'dbus-next';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { patience } from '../../e2e/patience';
 import { TestBrowser } from '../../e2e/testBrowser';
 import { hasBusDaemon, TestBus } from '../../e2e/testBus';
 import { TrayHost } from '../../e2e/trayHost';
@@ -60,7 +61,7 @@ test.skipIf(!hasBusDaemon)(
       const [item] = await host.items();
       expect(item).toBeDefined();
       return item!;
-    }, 60_000);
+    }, patience);
     expect(await menus.hasTray()).toBe(true);
     expect(await item.property('Title')).toBe('Harbel');
     const [width, height, pixels] = (await item.property<[number, number, Buffer][]>('IconPixmap'))[0]!;
@@ -83,7 +84,7 @@ test.skipIf(!hasBusDaemon)(
       const items = await host.items();
       expect(items).toHaveLength(1);
       return items;
-    }, 60_000);
+    }, patience);
     expect(await next!.property('Title')).toBe('Again');
     expect(log.warn).toHaveBeenCalledTimes(1);
   },

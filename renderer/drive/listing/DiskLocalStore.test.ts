@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import type { DiskItem } from '../../../common/diskItem';
 import { DiskLocalStore } from './DiskLocalStore';
 
@@ -19,5 +19,5 @@ test('rows that come one after the other are written together, and before anythi
   ];
   expect(asked).toEqual(written);
   store.upsertItems('one', [b!]);
-  await vi.waitFor(() => expect(asked).toEqual([...written, ['upsertItemsAsync', ['one', [b]]]]));
+  await expect.poll(() => asked).toEqual([...written, ['upsertItemsAsync', ['one', [b]]]]);
 });

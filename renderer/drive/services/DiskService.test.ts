@@ -3,6 +3,7 @@ import { createFolder } from '../../../cloud/client/createFolder';
 import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
+import { patience } from '../../../e2e/patience';
 import { openTestDrive } from '../../../e2e/testDrive';
 import { ApiError } from '../../foundation/errors';
 
@@ -192,11 +193,11 @@ test('a folder that others never leave in peace says so, and still shows what th
 
   await drive.user.control('PUT', 'faults', [isGone]);
   await page.open(drive.folder);
-  const isTold = vi.waitFor(() => expect(page.shown().current?.isChanging).toBe(true), 10_000);
+  const isTold = vi.waitFor(() => expect(page.shown().current?.isChanging).toBe(true), patience);
   await passTimeUntil(isTold);
   expect(page.names()).toHaveLength(1200);
   await cloud.client().control('POST', 'reset');
-  await passTimeUntil(vi.waitFor(() => expect(page.shown().current?.isChanging).toBeFalsy(), 10_000));
+  await passTimeUntil(vi.waitFor(() => expect(page.shown().current?.isChanging).toBeFalsy(), patience));
 });
 
 for (const { change, command, names } of [
@@ -229,7 +230,7 @@ for (const { change, command, names } of [
         DiskDirFileBatchDeleteEx: () => page.disk.remove([file]),
       };
       stopClock();
-      const isShown = vi.waitFor(() => expect(page.names().sort()).toEqual(names.sort()), 10_000);
+      const isShown = vi.waitFor(() => expect(page.names().sort()).toEqual(names.sort()), patience);
       await expect(changes[command]!()).rejects.toThrow();
       await passTimeUntil(isShown);
     });
@@ -293,7 +294,7 @@ test('a listing that the host refuses is compared once more and then kept', asyn
   await page.open(drive.folder);
   drive.afterCall = () => {};
   expect(drive.database.countItems(drive.folder)).toBe(0);
-  const isKept = vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(600), 10_000);
+  const isKept = vi.waitFor(() => expect(drive.database.countItems(drive.folder)).toBe(600), patience);
   await passTimeUntil(isKept);
 });
 

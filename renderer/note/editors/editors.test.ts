@@ -1,9 +1,9 @@
 import { fileURLToPath } from 'node:url';
 import { isDeepStrictEqual } from 'node:util';
-import { type Browser, chromium, type Page } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
 import { build, type Rolldown } from 'vite';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { findChromium } from '../../../shell/chromium/browser';
+import { startBrowser } from '../../../e2e/startBrowser';
 import type { MarkdownText } from './markdown/MarkdownText';
 import type { RichText } from './richText/RichText';
 
@@ -31,7 +31,7 @@ beforeAll(async () => {
     ],
     build: { write: false, lib: { entry, formats: ['iife'], name: 'editors' } },
   })) as Rolldown.RolldownOutput[];
-  browser = await chromium.launch({ executablePath: findChromium()! });
+  browser = await startBrowser();
   page = await browser.newPage();
   await page.addScriptTag({ content: bundle!.output[0].code });
 });

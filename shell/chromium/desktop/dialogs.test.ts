@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { type Browser, chromium, type Locator, type Page } from 'playwright-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import { patience } from '../../../e2e/patience';
 import { createShell } from '../../createShell';
 import type { MessageOptions } from '../../types';
 
@@ -32,9 +33,10 @@ beforeAll(async () => {
   await shell.app.takeSingleInstanceLock();
   const port = await vi.waitFor(
     () => readFileSync(path.join(folder, 'data/browser/DevToolsActivePort'), 'utf8').split('\n')[0],
-    10_000,
+    patience,
   );
   browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  for (const context of browser.contexts()) context.setDefaultTimeout(patience);
 });
 
 afterAll(async () => {
@@ -54,7 +56,7 @@ async function dialogPage(): Promise<Page> {
     const found = pages.find(page => page.url().endsWith('/dialog.html') && !answeredPages.has(page));
     expect(found).toBeDefined();
     return found!;
-  }, 30_000);
+  }, patience);
   answeredPages.add(page);
   await page.locator('#root > *').waitFor();
   expect(await page.evaluate(() => getComputedStyle(document.body).colorScheme)).toBe('dark');

@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { Message, sessionBus } from 'dbus-next';
 import { expect, test, vi } from 'vitest';
+import { patience } from '../../../e2e/patience';
 import { TestBrowser } from '../../../e2e/testBrowser';
 import { hasBusDaemon, TestBus } from '../../../e2e/testBus';
 import { Bus } from '../bus';
@@ -40,8 +41,9 @@ test.skipIf(!hasBusDaemon)(
           ),
         );
       await new Promise(resolve => setTimeout(resolve, 20));
-      expect(heard.slice(0, 2)).toEqual(['suspending', 'resumed']);
-    }, 60_000);
+      // The first that is heard may be the second that was sent.
+      expect(heard.join()).toContain('suspending,resumed');
+    }, patience);
     expect(log.warn).not.toHaveBeenCalled();
   },
 );
