@@ -37,7 +37,7 @@ beforeEach(() => holdTransfersTo());
 
 const mebibyte = 1024 * 1024;
 /** Several connections share a large file: it must last until the journey breaks it off. */
-const slow = mebibyte / 16;
+const slow = mebibyte / 64;
 
 /** Bytes a second for each connection; without a number there is no limit. */
 const holdTransfersTo = (bytesPerSecond?: number) =>
@@ -158,8 +158,7 @@ test.each([
   ['kill -9', 2000],
 ] as const)('%s in the middle of %i files costs nothing but time', async (end, files) => {
   const source = fill(end, files);
-  // Several connections share the large file: it must last until the kill.
-  await holdTransfersTo(mebibyte / 16);
+  await holdTransfersTo(slow);
   const { count: earlier } = await noted('uploads');
   await filesAndFolders();
   await dropFiles(page, [source]);

@@ -37,19 +37,21 @@ const percent = () => transfers().percentOf(name);
 const holdDownloadTo = (bytesPerSecond?: number) =>
   cloud.control('PUT', 'faults', bytesPerSecond ? [{ match: { path: '/download/' }, bytesPerSecond }] : []);
 
-/** Follows the download until it is so far, and sees that it never falls back. */
+/** Lets the download go on until it is so far, and sees that it never falls back. Then there is time for what follows. */
 async function comesTo(goal: number, from = 0): Promise<number> {
+  await holdDownloadTo(mebibyte);
   const seen = [from];
   await until(async () => {
     seen.push(await percent());
     return seen.at(-1)! >= goal;
   });
+  await holdDownloadTo(1000);
   expect(seen).toEqual(seen.toSorted((one, other) => one - other));
   return seen.at(-1)!;
 }
 
 test('a paused download goes on from where it was, also after a restart', async () => {
-  await holdDownloadTo(mebibyte);
+  await holdDownloadTo(1000);
   await page.getByRole('button', { name: '文件', exact: true }).click();
   await page.locator('[data-row-id]', { hasText: name }).click(besideName);
   await page.page().keyboard.press('Control+d');

@@ -107,7 +107,7 @@ test('a change of language in the middle of transfers loses none, and does none 
   await showFiles(page);
   await dropFiles(page, [home('film.bin')]);
   await rowOf(page, 'film.bin').waitFor();
-  const held = ['/download/', '/upload/'].map(path => ({ match: { path }, bytesPerSecond: 64 * 1024 }));
+  const held = ['/download/', '/upload/'].map(path => ({ match: { path }, bytesPerSecond: 16 * 1024 }));
   await cloud.control('PUT', 'faults', held);
   await rowOf(page, 'film.bin').click(besideName);
   await page.page().keyboard.press('Control+d');
