@@ -28,6 +28,8 @@ test('a quit lets every page save, once', async () => {
   const script = machine.run(process.execPath, [startScript, ...machine.clientArgs]);
   const client = await Client.connect(script, machine.userData);
   const index = await client.signIn();
+  // A page that is still busy with its start may have no time left to save.
+  await index.locator('[data-row-id]:visible').first().waitFor();
   await index.evaluate(
     ([read, log]) =>
       addEventListener('beforeunload', () => {
