@@ -80,21 +80,19 @@ export interface UploadContext {
   nativeEditRetryCopyId?: string;
 }
 
-/** One file for the upload scheduler. */
-export interface UploadTaskInput {
+/**
+ * One file for the upload scheduler. Its `fileExistOption` is what was asked for at first and decides nothing: what the
+ * upload may replace is told by its `UploadContext`.
+ */
+export interface UploadTaskInput extends Omit<UploadIntent, 'filePaths' | 'seen'> {
   taskId: string;
   filePath: string;
   displayName: string;
   fileName: string;
-  pdirKey: string;
-  ppdirKey: string;
   relDir?: string;
   dirBatchId?: string;
   fileSize?: number;
   createdAt: number;
-  fileExistOption?: 1 | 2;
-  safeToken?: string;
-  targetPath: string;
   /** A task that the last quit has cut off sends the same content or none. */
   expectedSourceSha?: string;
 }

@@ -7,8 +7,8 @@ import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { FileServer, sha1Of } from '../../../main/transfer/download/testDownloads';
 import { emptyDownload } from '../model/emptyDownload';
 import { transferActions } from '../transferSlice';
-import { makeUploadSnapshot } from '../upload/makeUploadSnapshot';
 import { UploadScheduler } from '../upload/UploadScheduler';
+import { uploadRow } from '../upload/uploadRow';
 
 let cloud: TestCloud;
 let page: Awaited<ReturnType<typeof openTestTransferPage>>;
@@ -369,7 +369,12 @@ test('nothing is kept of uploads that were cleared from the list', async () => {
 
 test('of the uploads before, the list keeps as many as the next run would find', async () => {
   const uploads = Array.from({ length: 1005 }, (_, at) =>
-    makeUploadSnapshot(`${at}`, '', { name: `${at}`, status: 'completed', createdAt: at }),
+    uploadRow({ pdirKey: '', ppdirKey: '', targetPath: '' }, '', {
+      id: `${at}`,
+      name: `${at}`,
+      status: 'completed',
+      createdAt: at,
+    }),
   );
   page.store.dispatch(transferActions.hydrate({ uploads, downloads: [], offline: [] }));
   await page.upload(...files('source', ['new.txt']));

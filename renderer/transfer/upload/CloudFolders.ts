@@ -32,6 +32,9 @@ interface Needs extends DriveFolders {
 /** The service's codes for a target folder that is gone. */
 export const targetDirMissingRets: readonly unknown[] = [1019, 1119, 1120, 210104, -44462];
 
+/** An upload into a folder that may have to be made. */
+type FolderUse = Pick<UploadTaskInput, 'pdirKey' | 'ppdirKey' | 'safeToken' | 'wasSafeBox' | 'dirBatchId'>;
+
 type Outcome = UploadTarget | { missingParent: TransferError } | undefined;
 
 interface Entry {
@@ -60,7 +63,7 @@ export class CloudFolders {
   }
 
   async ensureCloudDirPath(
-    input: UploadTaskInput,
+    input: FolderUse,
     relDir: string,
     root: UploadTarget,
     check: () => void = () => {},
@@ -105,7 +108,7 @@ export class CloudFolders {
    * For a target that the service no longer has. Fails when none is made in its place: the service doesn't tell a deleted
    * folder from one in the safe box, but only the deleted one is in the bin.
    */
-  async invalidateUploadTarget(target: UploadTarget, purpose: UploadTaskInput): Promise<void> {
+  async invalidateUploadTarget(target: UploadTarget, purpose: FolderUse): Promise<void> {
     const { cacheKey } = target;
     if (!cacheKey || this.made.get(cacheKey)?.target !== target) return;
     const way = [...this.made].flatMap(([key, { target }]) =>
@@ -138,7 +141,7 @@ export class CloudFolders {
     this.made.clear();
   }
 
-  private create(key: string, parent: UploadTarget, name: string, input: UploadTaskInput): Entry {
+  private create(key: string, parent: UploadTarget, name: string, input: FolderUse): Entry {
     const entry = {} as Entry;
     entry.creation = this.createDir(key, entry, parent, name, input);
     entry.creation.catch(() => {}); // told to each file that waits for it
@@ -151,7 +154,7 @@ export class CloudFolders {
     entry: Entry,
     parent: UploadTarget,
     name: string,
-    input: UploadTaskInput,
+    input: FolderUse,
   ): Promise<Outcome> {
     const { safeToken, dirBatchId } = input;
     try {
@@ -201,12 +204,5 @@ function describeRefusal(cause: unknown, name: string) {
   return serverErrorTable[ret] ? inWords('service/refused', { ret }) : inWords('cloud-folder/no-target');
 }
 
-const keyOf = (
-  {
-    dirBatchId,
-    pdirKey,
-    ppdirKey,
-    safeToken,
-  }: Pick<UploadTaskInput, 'dirBatchId' | 'pdirKey' | 'ppdirKey' | 'safeToken'>,
-  relDir: string,
-) => `${JSON.stringify([dirBatchId ?? null, pdirKey, ppdirKey, Boolean(safeToken)])}:${relDir}`;
+const keyOf = ({ dirBatchId, pdirKey, ppdirKey, safeToken }: FolderUse, relDir: string) =>
+  `${JSON.stringify([dirBatchId ?? null, pdirKey, ppdirKey, Boolean(safeToken)])}:${relDir}`;

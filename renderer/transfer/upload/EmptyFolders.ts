@@ -1,16 +1,15 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import { failedWith } from '../model/failures';
-import type { UploadContext, UploadIntent, UploadTaskInput } from '../model/records';
+import type { UploadContext, UploadIntent } from '../model/records';
 import { newTaskId } from '../model/taskIds';
 import type { TransferCore } from '../service/TransferCore';
 import { transferActions } from '../transferSlice';
 import type { CloudFolders } from './CloudFolders';
-import { inputOf } from './inputOf';
-import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
 import { displayNameOf } from './uploadNames';
+import { uploadRow } from './uploadRow';
 
 interface Needs {
   core: TransferCore;
@@ -70,12 +69,6 @@ export class EmptyFolders {
     });
   }
 
-  /** How the way to such a folder is asked for. */
-  inputFor(taskId: string, intent: UploadIntent, relDir: string, batchId: string): UploadTaskInput {
-    const task = { taskId, displayName: '', fileName: '', createdAt: Date.now() };
-    return inputOf(task, intent, '', intent.ppdirKey, { relDir, dirBatchId: batchId });
-  }
-
   private make(folders: Wanted[], watch: IntakeWatch): void {
     const left = [...folders];
     for (const folder of folders) this.unmade.add(folder);
@@ -98,10 +91,7 @@ export class EmptyFolders {
     const { intent, batchId, relDir } = folder;
     const { pdirKey, ppdirKey } = intent;
     try {
-      await folders.ensureCloudDirPath(this.inputFor('', intent, relDir, batchId), relDir, {
-        pdirKey,
-        ppdirKey,
-      });
+      await folders.ensureCloudDirPath({ ...intent, dirBatchId: batchId }, relDir, { pdirKey, ppdirKey });
     } catch (error) {
       log.error('[TransferService] create empty upload folder failed:', displayNameOf(intent, relDir), error);
       if (watch.isCanceled()) return;
@@ -126,11 +116,9 @@ export class EmptyFolders {
     { intent, batchId, relDir }: Wanted,
     state: Partial<TransferTaskSnapshot> = {},
   ): { row: TransferTaskSnapshot; context: UploadContext } {
-    const { pdirKey, targetPath } = intent;
     const name = displayNameOf(intent, relDir.slice(relDir.lastIndexOf('/') + 1));
-    const all = { isDir: true, ...state };
     return {
-      row: makeUploadSnapshot(newTaskId(), name, all, undefined, targetPath, pdirKey),
+      row: uploadRow(intent, '', { id: newTaskId(), name, isDir: true, ...state }),
       context: { input: intent, filePath: '', relDir, dirBatchId: batchId, emptyDirOnly: true },
     };
   }

@@ -1,4 +1,3 @@
-import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { UploadError } from '../model/errors';
 import type {
@@ -11,11 +10,10 @@ import type {
 import { type CloudFolders, targetDirMissingRets } from './CloudFolders';
 import type { EditUploads } from './EditUploads';
 import type { InstantUploadService } from './InstantUploadService';
-import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { Replacements } from './Replacements';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
-import { shownPathOf } from './uploadNames';
+import { uploadRow } from './uploadRow';
 
 export const isTargetGone = (error: unknown): boolean =>
   error instanceof UploadError && targetDirMissingRets.includes(error.ret);
@@ -74,19 +72,20 @@ export class InstantChecks {
   /** The end of an upload that sent nothing. */
   completed(
     input: UploadTaskInput,
-    { pdirKey, ppdirKey }: UploadTarget,
+    target: UploadTarget,
     fileSize: number,
     { fileId, fileMtime, fileCtime }: InstantUploadResult,
   ): UploadPrepareResult {
-    const { taskId, displayName, fileName, filePath, targetPath } = input;
-    const completedSnapshot: TransferTaskSnapshot = makeUploadSnapshot(
-      taskId,
-      displayName,
-      { status: 'completed', totalBytes: fileSize, loadedBytes: fileSize, targetFileId: fileId },
-      shownPathOf(input, filePath),
-      targetPath,
-      pdirKey,
-    );
+    const { taskId, displayName, fileName, filePath } = input;
+    const { pdirKey, ppdirKey } = target;
+    const completedSnapshot = uploadRow({ ...input, ...target }, filePath, {
+      id: taskId,
+      name: displayName,
+      status: 'completed',
+      totalBytes: fileSize,
+      loadedBytes: fileSize,
+      targetFileId: fileId,
+    });
     this.needs.reports.noteInstantUpload(completedSnapshot, {
       taskId,
       pdirKey,

@@ -21,7 +21,6 @@ import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker'
 import { transferActions } from '../transferSlice';
 import type { EmptyFolders, IntakeWatch } from './EmptyFolders';
 import { inputOf } from './inputOf';
-import { makeUploadSnapshot } from './makeUploadSnapshot';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
 import type { UploadScheduler } from './UploadScheduler';
@@ -32,9 +31,9 @@ import {
   isPicture,
   joinRelative,
   leafEmptyDirs,
-  shownPathOf,
   uploadFileNameOf,
 } from './uploadNames';
+import { uploadRow } from './uploadRow';
 
 const log = createLogger('TransferService');
 
@@ -196,8 +195,8 @@ export class UploadIntake {
     const running = [...this.running].filter(intake => !intake.isCanceled());
     return running.flatMap(({ intent: { seen, ...intent }, batchId, baseRelDir, unread, isUnchecked }) =>
       unread.map(filePath => {
-        const row = this.rowOf(intent, filePath);
         const name = uploadFileNameOf(intent, filePath, core.usesWindowsPaths());
+        const row = uploadRow(intent, filePath, { id: newTaskId(), name: displayNameOf(intent, name) });
         const place = { filePath, relDir: baseRelDir, dirBatchId: batchId };
         contexts.store(row.id, {
           // Each row with what all of them replace would make megabytes of a few hundred.
@@ -331,9 +330,13 @@ export class UploadIntake {
     const state = why
       ? ({ status: 'failed', ...why } as const)
       : ({ status: isPaused ? 'paused' : 'queued', totalBytes: size ?? 0 } as const);
-    const snapshot = this.rowOf(intent, path, state);
-    const { id: taskId, name: displayName, createdAt } = snapshot;
+    const taskId = newTaskId();
     const fileName = uploadFileNameOf(intent, path, core.usesWindowsPaths());
+    const snapshot = uploadRow(intent, path, {
+      id: taskId,
+      name: displayNameOf(intent, fileName),
+      ...state,
+    });
     const inFolder = relDir ? { relDir, dirBatchId: batchId } : undefined;
     const fileSize = size || undefined;
     contexts.keep(taskId, {
@@ -359,33 +362,7 @@ export class UploadIntake {
       fileSize,
       inheritance,
     });
-    return {
-      snapshot,
-      input: inputOf(
-        { taskId, displayName, fileName, fileSize, createdAt },
-        intent,
-        path,
-        intent.ppdirKey,
-        inFolder,
-      ),
-    };
-  }
-
-  private rowOf(
-    intent: UploadIntent,
-    path: string,
-    state: Partial<TransferTaskSnapshot> = {},
-  ): TransferTaskSnapshot {
-    const { nativeEditFileId, nativeEditLocalCopyId, targetPath, pdirKey } = intent;
-    const fileName = uploadFileNameOf(intent, path, this.needs.core.usesWindowsPaths());
-    return makeUploadSnapshot(
-      newTaskId(),
-      displayNameOf(intent, fileName),
-      { ...state, nativeEditFileId, nativeEditLocalCopyId },
-      shownPathOf(intent, path),
-      targetPath,
-      pdirKey,
-    );
+    return { snapshot, input: inputOf(snapshot, intent, { filePath: path, fileName, ...inFolder }) };
   }
 
   private refuse(

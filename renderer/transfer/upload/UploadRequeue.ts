@@ -10,10 +10,10 @@ import { transferActions } from '../transferSlice';
 import { canRecoverUpload } from './canRecoverUpload';
 import type { EditUploads } from './EditUploads';
 import { inputOf } from './inputOf';
-import { makeUploadSnapshot } from './makeUploadSnapshot';
 import { type UploadContexts, withoutHash } from './UploadContexts';
 import type { UploadScheduler } from './UploadScheduler';
-import { classifyUploadScene, displayNameOf, shownPathOf, uploadFileNameOf } from './uploadNames';
+import { classifyUploadScene, displayNameOf, uploadFileNameOf } from './uploadNames';
+import { uploadRow } from './uploadRow';
 
 interface Needs {
   core: TransferCore;
@@ -114,29 +114,17 @@ export class UploadRequeue {
     const inFolder = relDir ? { relDir, dirBatchId } : undefined;
     const taskId = newTaskId();
     const fileName = uploadFileNameOf(intent, filePath, core.usesWindowsPaths());
-    const displayName = displayNameOf(intent, fileName);
     contexts.keep(taskId, { ...(reason === 'paused' ? context : withoutHash(context)), ...inFolder });
-    const totalBytes = old.totalBytes || context.fileSize || 0;
-    const { nativeEditFileId, nativeEditLocalCopyId } = intent;
-    const snapshot = makeUploadSnapshot(
-      taskId,
-      displayName,
-      { status: 'preparing', totalBytes, nativeEditFileId, nativeEditLocalCopyId },
-      shownPathOf(intent, filePath),
-      intent.targetPath,
-      intent.pdirKey,
-    );
-    const task = {
-      taskId,
-      displayName,
-      fileName,
-      fileSize: totalBytes || undefined,
-      createdAt: snapshot.createdAt,
-    };
+    const snapshot = uploadRow(intent, filePath, {
+      id: taskId,
+      name: displayNameOf(intent, fileName),
+      status: 'preparing',
+      totalBytes: old.totalBytes || context.fileSize || 0,
+    });
     return {
       snapshot,
       input: {
-        ...inputOf(task, intent, filePath, intent.ppdirKey, inFolder),
+        ...inputOf(snapshot, intent, { filePath, fileName, ...inFolder }),
         // After a quit nobody is asked: only the same content goes on.
         ...(reason === 'quit' && { expectedSourceSha: context.fileSha }),
       },

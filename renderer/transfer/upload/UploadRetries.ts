@@ -10,13 +10,12 @@ import type { CheckedUploads } from './CheckedUploads';
 import type { CloudFolders } from './CloudFolders';
 import { canRecoverUpload } from './canRecoverUpload';
 import type { EditUploads } from './EditUploads';
-import type { EmptyFolders } from './EmptyFolders';
-import { makeUploadSnapshot } from './makeUploadSnapshot';
 import { isNewChoice, type Replacements } from './Replacements';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadIntake } from './UploadIntake';
 import type { UploadRequeue } from './UploadRequeue';
 import { classifyUploadScene, displayNameOf } from './uploadNames';
+import { uploadRow } from './uploadRow';
 
 interface Needs {
   core: TransferCore;
@@ -26,7 +25,6 @@ interface Needs {
   requeue: UploadRequeue;
   intake: UploadIntake;
   checked: CheckedUploads;
-  emptyFolders: EmptyFolders;
   folders: CloudFolders;
   notices: BatchNotices;
   tracker: TransferAttemptTracker;
@@ -123,22 +121,20 @@ export class UploadRetries {
     { input, dirBatchId = row.id }: UploadContext,
     relDir: string,
   ): Promise<TransferTaskSnapshot[]> {
-    const { core, emptyFolders, folders, contexts, notices } = this.needs;
-    const { pdirKey, ppdirKey, targetPath } = input;
+    const { core, folders, contexts, notices } = this.needs;
+    const { pdirKey, ppdirKey } = input;
     const name = row.name || displayNameOf(input, relDir.slice(relDir.lastIndexOf('/') + 1));
     // Its row stays, so it has to be taken for a new one.
     notices.removed([row.id]);
     core.dispatch(transferActions.taskRemoved({ id: row.id, bucket: 'uploads' }));
     const show = (state: Partial<TransferTaskSnapshot>) => {
-      const all = { isDir: true, ...state };
-      const snapshot = makeUploadSnapshot(row.id, name, all, undefined, targetPath, pdirKey);
+      const snapshot = uploadRow(input, '', { id: row.id, name, isDir: true, ...state });
       core.dispatch(transferActions.taskUpserted(snapshot));
       return [snapshot];
     };
     show({ status: 'running' });
     try {
-      const folder = emptyFolders.inputFor(row.id, input, relDir, dirBatchId);
-      await folders.ensureCloudDirPath(folder, relDir, { pdirKey, ppdirKey });
+      await folders.ensureCloudDirPath({ ...input, dirBatchId }, relDir, { pdirKey, ppdirKey });
       contexts.forget(row.id);
       return show({ status: 'completed', completedAt: Date.now() });
     } catch (error) {

@@ -18,7 +18,7 @@ import type {
   UploadTaskInput,
 } from '../model/records';
 import type { UploadSteps } from './UploadSteps';
-import { shownPathOf } from './uploadNames';
+import { uploadRow } from './uploadRow';
 
 export type ScheduledUploadStatus =
   'waiting' | 'preparing' | 'ready' | 'uploading' | 'paused' | 'done' | 'failed';
@@ -265,22 +265,16 @@ export class UploadScheduler {
   }
 
   private snapshotOf({ input, status, totalBytes, error }: UploadTaskState): TransferTaskSnapshot {
-    return {
+    return uploadRow(input, input.filePath, {
       id: input.taskId,
-      kind: 'normal',
-      direction: 'upload',
       name: input.displayName,
       totalBytes,
-      loadedBytes: 0,
       status: shownAs[status],
       ...(error === undefined ? noFailure : failedWith(error, 'upload/failed')),
       errorCode: transferErrorCodeOf(error),
       errorReason: transferErrorReasonOf(error),
-      createdAt: Date.now(),
-      localFilePath: shownPathOf(input, input.filePath),
-      targetPath: input.targetPath,
-      targetDirKey: input.pdirKey,
-    };
+      createdAt: input.createdAt,
+    });
   }
 }
 

@@ -1,12 +1,11 @@
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { UploadIntent, UploadTaskInput } from '../model/records';
 
-/** What the scheduler needs of a task. */
+/** What the scheduler needs of a new task. */
 export function inputOf(
-  task: Pick<UploadTaskInput, 'taskId' | 'displayName' | 'fileName' | 'fileSize' | 'createdAt'>,
-  { pdirKey, fileExistOption, safeToken, targetPath }: UploadIntent,
-  filePath: string,
-  ppdirKey: string,
-  inFolder?: { relDir: string; dirBatchId: string },
+  { id: taskId, name: displayName, totalBytes, createdAt }: TransferTaskSnapshot,
+  { filePaths, seen, ...intent }: UploadIntent,
+  file: Pick<UploadTaskInput, 'filePath' | 'fileName' | 'relDir' | 'dirBatchId'>,
 ): UploadTaskInput {
-  return { ...task, filePath, pdirKey, ppdirKey, ...inFolder, fileExistOption, safeToken, targetPath };
+  return { ...intent, ...file, taskId, displayName, fileSize: totalBytes || undefined, createdAt };
 }

@@ -16,10 +16,9 @@ import type { TransferCore } from '../service/TransferCore';
 import { transferActions } from '../transferSlice';
 import { targetDirMissingRets } from './CloudFolders';
 import { uploadBlockSize } from './HostSha';
-import { makeUploadSnapshot } from './makeUploadSnapshot';
 import { type UploadContexts, withoutHash } from './UploadContexts';
 import type { UploadReports } from './UploadReports';
-import { shownPathOf } from './uploadNames';
+import { uploadRow } from './uploadRow';
 
 interface Needs {
   platform: PlatformAdapter;
@@ -73,14 +72,8 @@ class FileOnItsWay {
   send(mayHaveGrown: boolean): Promise<TransferTaskSnapshot> {
     const { needs, input, params } = this;
     const { core, perf, platform } = needs;
-    const { taskId, displayName, fileName, filePath, targetPath } = input;
-    const { fileSize, target, videoInfo } = params;
-    const place = {
-      localFilePath: shownPathOf(input, filePath),
-      targetPath,
-      targetDirKey: target.pdirKey,
-      targetFileId: params.instantResult.fileId,
-    };
+    const { taskId, fileName, filePath } = input;
+    const { fileSize, videoInfo } = params;
 
     return new Promise((resolve, reject) => {
       const take = (frame: TransferTaskSnapshot) => {
@@ -93,16 +86,14 @@ class FileOnItsWay {
           });
           return;
         }
-        const shown = {
-          ...frame,
-          ...place,
-          // The host knows only the name on the disk, which may not be shown.
-          name: displayName,
-          // The host tells no size with the end of a canceled upload.
-          totalBytes: frame.totalBytes || fileSize,
-          ...(frame.status === 'failed' && describe(frame)),
-        };
-        core.show(shown);
+        core.show(
+          this.rowOf({
+            ...frame,
+            // The host tells no size with the end of a canceled upload.
+            totalBytes: frame.totalBytes || fileSize,
+            ...(frame.status === 'failed' && describe(frame)),
+          }),
+        );
         if (frame.status === 'completed')
           task.end(() => {
             this.tellCompleted(frame);
@@ -130,9 +121,17 @@ class FileOnItsWay {
             perf.record('upload', 'startInvoke', performance.now() - this.startedAt);
             if (!task.isOver && !core.pausedTasks.has(taskId)) take(snapshot);
           },
-          error => task.end(() => reject(this.refused(error, place))),
+          error => task.end(() => reject(this.refused(error))),
         );
     });
+  }
+
+  /** The host knows only the name on the disk, which may not be shown, and no target. */
+  private rowOf(state: Partial<TransferTaskSnapshot>): TransferTaskSnapshot {
+    const { input, params } = this;
+    const { taskId: id, displayName: name } = input;
+    const { fileId: targetFileId } = params.instantResult;
+    return uploadRow({ ...input, ...params.target }, input.filePath, { ...state, id, name, targetFileId });
   }
 
   private tellCompleted({ name }: TransferTaskSnapshot): void {
@@ -158,17 +157,15 @@ class FileOnItsWay {
   }
 
   /** The engine hasn't even begun. */
-  private refused(cause: unknown, place: Partial<TransferTaskSnapshot>): TransferError {
+  private refused(cause: unknown): TransferError {
     const { core, perf } = this.needs;
-    const { taskId, displayName } = this.input;
     perf.count('upload', 'startFail');
     const errorCode =
       transferErrorCodeOf(cause) ??
       mapOsErrorToTransferCode(Object(cause).code, 'upload') ??
       TransferErrorCode.ENGINE_START_FAILED;
     const why = failedBy('upload/not-handed-over');
-    const state = { status: 'failed', ...why, errorCode, ...place } as const;
-    core.dispatch(transferActions.taskUpserted(makeUploadSnapshot(taskId, displayName, state)));
+    core.dispatch(transferActions.taskUpserted(this.rowOf({ status: 'failed', ...why, errorCode })));
     const about = { stage: 'start_ipc', errorCode };
     const failureDiag = collectFailureDiag(cause, { uploadHost: this.uploadHost });
     this.tellFailed({ ...about, ...failedWith(cause, 'upload/not-handed-over'), failureDiag });

@@ -15,8 +15,6 @@ export const isForSafeBox = ({ safeToken, wasSafeBox }: Purpose): boolean => Boo
 /** What the list shows: names of the safe box are nobody else's business. */
 export const displayNameOf = (purpose: Purpose, fileName: string): string =>
   isForSafeBox(purpose) ? maskFileName(fileName) : fileName;
-/** What the list keeps of where a file has come from, which ends with its name. */
-export const shownPathOf = (purpose: Purpose, path: string): string => (isForSafeBox(purpose) ? '' : path);
 
 export function classifyUploadScene(intent: UploadIntent, isInFolder: boolean): TransferScene {
   const { origin, nativeEditFileId, imageOnly } = intent;
