@@ -257,7 +257,7 @@ test.each(['cancelUpload', 'removeTask'] as const)(
     await fault({ held: true });
     const saved = [await file.save('one'), await file.save('two')];
     await expect.poll(statuses).toEqual(['running']);
-    const next = () => page.transfers.edits.getUploadRetryContext(page.rows()[0]!.id)?.filePath;
+    const next = () => page.transfers.edits.withNewestSave(page.rows()[0]!.id)?.filePath;
     await expect.poll(next).toBe(saved[1]);
     await page.transfers[end](page.rows()[0]!.id, 'upload');
     await expect.poll(() => file.group!.listPendingBackups()).toEqual([]);

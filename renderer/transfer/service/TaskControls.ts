@@ -11,8 +11,8 @@ import type { ResumeProgress } from '../download/ResumeProgress';
 import type { TransferDirection } from '../model/records';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { bucketOf, transferActions } from '../transferSlice';
-import type { EditUploads } from '../upload/EditUploads';
 import type { InstantChecks } from '../upload/InstantChecks';
+import type { RetryContexts } from '../upload/RetryContexts';
 import type { UploadContexts } from '../upload/UploadContexts';
 import type { UploadReports } from '../upload/UploadReports';
 import type { UploadRequeue } from '../upload/UploadRequeue';
@@ -28,7 +28,7 @@ interface Needs {
   tracker: TransferAttemptTracker;
   uploadContexts: UploadContexts;
   uploadScheduler: UploadScheduler;
-  edits: EditUploads;
+  retryContexts: RetryContexts;
   instant: InstantChecks;
   reports: UploadReports;
   requeue: UploadRequeue;
@@ -237,9 +237,9 @@ export class TaskControls {
   }
 
   private async resumeUpload(taskId: string): Promise<void> {
-    const { core, edits, requeue } = this.needs;
+    const { core, retryContexts, requeue } = this.needs;
     const row = core.rowOf(taskId, 'upload');
-    if (row && edits.getUploadRetryContext(taskId)) await requeue.requeue([row]);
+    if (row && retryContexts.getUploadRetryContext(taskId)) await requeue.requeue([row]);
     else core.showStatus(taskId, 'upload', 'failed');
   }
 

@@ -23,6 +23,7 @@ import { EmptyFolders } from '../upload/EmptyFolders';
 import { InstantChecks } from '../upload/InstantChecks';
 import { MediaProbe } from '../upload/MediaProbe';
 import { Replacements } from '../upload/Replacements';
+import { RetryContexts } from '../upload/RetryContexts';
 import { UploadContexts } from '../upload/UploadContexts';
 import { UploadIntake } from '../upload/UploadIntake';
 import { UploadReports } from '../upload/UploadReports';
@@ -73,7 +74,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
   const persist = stored.persistUploadRetryBackup;
-  const edits = new EditUploads({ ...up, getSafeToken, editSaves, persist });
+  const edits = new EditUploads({ ...up, editSaves, persist });
   const replacements = new Replacements({ ...up, folders, queryDirContent, findFiles, serviceNow });
   const instant = new InstantChecks({
     ...up,
@@ -108,7 +109,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     parallelism,
     emptyFolders,
     folders,
-    edits,
+    retryContexts: new RetryContexts({ ...up, edits, getSafeToken }),
     replacements,
     reports: uploadReports,
   };

@@ -7,11 +7,9 @@ import { TransferError, type UploadError } from '../model/errors';
 import type { EditSaves, SendQuestion, UploadContext, UploadIntent } from '../model/records';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
 import { targetDirMissingRets } from './CloudFolders';
-import type { SafeBoxAccess } from './TransferApi';
 import { type UploadContexts, withoutHash } from './UploadContexts';
-import { folderOf, isForSafeBox } from './uploadNames';
 
-interface Needs extends Pick<SafeBoxAccess, 'getSafeToken'> {
+interface Needs {
   editSaves: EditSaves;
   core: TransferCore;
   contexts: UploadContexts;
@@ -19,7 +17,7 @@ interface Needs extends Pick<SafeBoxAccess, 'getSafeToken'> {
   persist(): boolean;
 }
 
-/** Uploads that send an edited copy back, and what another try of any upload begins with. */
+/** Uploads that send an edited copy back. */
 export class EditUploads implements RowFollower {
   /** By task, what to note when the edit is in the cloud. */
   private readonly endings = new Map<string, () => void>();
@@ -124,43 +122,11 @@ export class EditUploads implements RowFollower {
     this.needs.persist();
   }
 
-  /** What another try of the upload begins with; nothing when that is lost. */
-  getUploadRetryContext(taskId: string): UploadContext | undefined {
+  /** What another try of the upload begins with when something newer was saved; else nothing. */
+  withNewestSave(taskId: string): UploadContext | undefined {
     const context = this.needs.contexts.get(taskId);
-    return context?.nativeEditRetryBackup && isEdit(context)
-      ? withNewestSave(context, context.nativeEditRetryBackup)
-      : this.withOpenBox(this.placedInFolder(context));
-  }
-
-  /** Nobody keeps the token of an earlier run, and an old one may have run out. */
-  private withOpenBox(context: UploadContext | undefined): UploadContext | undefined {
-    const safeToken = context && isForSafeBox(context.input) && this.needs.getSafeToken();
-    return safeToken ? { ...context, input: { ...context.input, safeToken } } : context;
-  }
-
-  private placedInFolder(context: UploadContext | undefined): UploadContext | undefined {
-    const { filePaths = [] } = context?.input ?? {};
-    if (!context || context.relDir !== undefined || !filePaths.length) return context;
-    const relDir = this.relDirOf(context.filePath, filePaths);
-    return relDir === undefined ? undefined : { ...context, relDir };
-  }
-
-  /** Older lists don't say where in a picked folder a file lay. Nothing for a path that fits several. */
-  private relDirOf(filePath: string, picked: readonly string[]): string | undefined {
-    const isWindows = this.needs.core.usesWindowsPaths();
-    const comparable = (path: string) =>
-      (isWindows ? path.replaceAll('\\', '/').toLowerCase() : path).replace(/\/+$/, '');
-    const file = comparable(filePath);
-    const around = new Set(
-      picked.map(comparable).filter(path => file === path || file.startsWith(`${path}/`)),
-    );
-    if (around.size > 1) return undefined;
-    const [root = file] = around;
-    if (root === file) return '';
-    const original = isWindows ? filePath.replaceAll('\\', '/') : filePath;
-    // From the picked folder's own name on; a whole drive has none.
-    const above = root.includes('/') ? folderOf(root) : root;
-    return folderOf(original.slice(above.length + 1));
+    const newest = context?.nativeEditRetryBackup;
+    return newest && isEdit(context) ? withSave(context, newest) : undefined;
   }
 
   private rowOf(taskId: string): TransferTaskSnapshot | undefined {
@@ -181,7 +147,7 @@ const isShownAs = (
   targetDirKey === input.pdirKey;
 
 /** Another content: nothing that is known of the old one holds. */
-function withNewestSave(context: UploadContext, filePath: string): UploadContext {
+function withSave(context: UploadContext, filePath: string): UploadContext {
   const { nativeEditRetryBackup, nativeEditRetryCopyId, fileSize, ...rest } = withoutHash(context);
   const input = { ...context.input, filePaths: [filePath], nativeEditLocalCopyId: nativeEditRetryCopyId };
   return { ...rest, input, filePath };

@@ -8,8 +8,8 @@ import type { TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
 import { canRecoverUpload } from './canRecoverUpload';
-import type { EditUploads } from './EditUploads';
 import { inputOf } from './inputOf';
+import type { RetryContexts } from './RetryContexts';
 import { type UploadContexts, withoutHash } from './UploadContexts';
 import type { UploadScheduler } from './UploadScheduler';
 import { classifyUploadScene, displayNameOf, uploadFileNameOf } from './uploadNames';
@@ -18,7 +18,7 @@ import { uploadRow } from './uploadRow';
 interface Needs {
   core: TransferCore;
   contexts: UploadContexts;
-  edits: EditUploads;
+  retryContexts: RetryContexts;
   notices: BatchNotices;
   parallelism: Parallelism;
   uploadScheduler: UploadScheduler;
@@ -38,14 +38,14 @@ export class UploadRequeue {
     uploads: TransferTaskSnapshot[],
     reason: keyof typeof triggers = 'paused',
   ): Promise<TransferTaskSnapshot[]> {
-    const { core, edits, notices, parallelism, tracker, uploadScheduler } = this.needs;
+    const { core, retryContexts, notices, parallelism, tracker, uploadScheduler } = this.needs;
     const fallbackBatchId = newTaskId();
     const replaced: string[] = [];
     const snapshots: TransferTaskSnapshot[] = [];
     const inputs: UploadTaskInput[] = [];
     let trackedBatch: { id: string; count: number } | undefined;
     for (const old of uploads) {
-      const context = edits.getUploadRetryContext(old.id);
+      const context = retryContexts.getUploadRetryContext(old.id);
       if (!context) {
         log.warn(`[TransferService] startAll: upload context lost for ${old.id}, skip`);
         continue;

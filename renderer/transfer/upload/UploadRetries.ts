@@ -9,8 +9,8 @@ import { transferActions } from '../transferSlice';
 import type { CheckedUploads } from './CheckedUploads';
 import type { CloudFolders } from './CloudFolders';
 import { canRecoverUpload } from './canRecoverUpload';
-import type { EditUploads } from './EditUploads';
 import { isNewChoice, type Replacements } from './Replacements';
+import type { RetryContexts } from './RetryContexts';
 import type { UploadContexts } from './UploadContexts';
 import type { UploadIntake } from './UploadIntake';
 import type { UploadRequeue } from './UploadRequeue';
@@ -20,7 +20,7 @@ import { uploadRow } from './uploadRow';
 interface Needs {
   core: TransferCore;
   contexts: UploadContexts;
-  edits: EditUploads;
+  retryContexts: RetryContexts;
   replacements: Replacements;
   requeue: UploadRequeue;
   intake: UploadIntake;
@@ -44,13 +44,13 @@ export class UploadRetries {
 
   /** Queues anew, all together, whatever needs no more than that. Answers the others that can be tried again. */
   async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
-    const { core, edits, requeue } = this.needs;
+    const { core, retryContexts, requeue } = this.needs;
     const ready: TransferTaskSnapshot[] = [];
     const others: TransferTaskSnapshot[] = [];
     const unread = new Map<string, Unread[]>();
     for (const upload of uploads) {
       if (isNewChoice(upload)) continue;
-      const context = edits.getUploadRetryContext(upload.id);
+      const context = retryContexts.getUploadRetryContext(upload.id);
       const { scanFailed, emptyDirOnly, dirBatchId, relDir, input, isFolderLink } = context ?? {};
       if (isFolderLink) continue;
       if (context && !scanFailed && !emptyDirOnly) ready.push(upload);
@@ -75,11 +75,11 @@ export class UploadRetries {
 
   /** Answers the tasks that take the place of this one. */
   async retryUpload(taskId: string): Promise<TransferTaskSnapshot[]> {
-    const { core, replacements, edits, requeue } = this.needs;
+    const { core, replacements, retryContexts, requeue } = this.needs;
     const row = core.rowOf(taskId, 'upload');
     if (row?.status !== 'failed' && row?.status !== 'canceled') return [];
     replacements.chooseAgain(row);
-    const context = edits.getUploadRetryContext(taskId);
+    const context = retryContexts.getUploadRetryContext(taskId);
     if (!context) {
       core.dispatch(transferActions.taskUpserted({ ...row, ...failedBy('upload/void'), status: 'failed' }));
       return [];
