@@ -1,8 +1,8 @@
 import path from 'node:path';
+import { OneByOne } from '../../common/OneByOne';
 import type { HashThreads } from '../../engine';
 import { EditBackupStore } from './backups/EditBackupStore';
 import { LocalEditCopies } from './backups/LocalEditCopies';
-import { OneByOne } from './OneByOne';
 import { removeDownloadParts } from './reclaim/removeDownloadParts';
 import { EditFolderMarks } from './records/EditFolderMarks';
 import { EditSessionStore } from './records/EditSessionStore';

@@ -1,3 +1,4 @@
+import { OneByOne } from '../../../common/OneByOne';
 import type { UploadConflict } from '../model/records';
 import { askAboutConflicts, type ConflictChoice, type ConflictResolution } from './askAboutConflicts';
 
@@ -9,7 +10,7 @@ interface OpenQuestion {
 /** Has a person decide about names that are taken; `ConflictDialogHost` shows the questions. */
 export class NameQuestions {
   private open?: OpenQuestion;
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly turns = new OneByOne();
   private isOver = false;
   private readonly followers = new Set<() => void>();
 
@@ -22,13 +23,11 @@ export class NameQuestions {
 
   /** A second upload asks when the first has its answers. */
   resolve(conflicts: UploadConflict[]): Promise<ConflictResolution> {
-    const resolution = this.last.then(async () => {
+    return this.turns.take(async () => {
       const answers = await askAboutConflicts(conflicts, conflict => this.ask(conflict));
       this.show(undefined);
       return answers;
     });
-    this.last = resolution;
-    return resolution;
   }
 
   /** Nobody is there any more to be asked. */

@@ -1,3 +1,5 @@
+import { OneByOne } from '../../../common/OneByOne';
+
 export interface DownloadPathPrompt {
   /** Of the first item, or the only one. */
   fileName: string;
@@ -16,7 +18,7 @@ type Handler = (prompt: DownloadPathPrompt) => Promise<DownloadPathChoice | null
 
 /** The one who asks, as long as it is on screen. */
 let handler: Handler | undefined;
-let last: Promise<unknown> = Promise.resolve();
+const questions = new OneByOne();
 
 /** Replaces any earlier one. */
 export function registerDownloadPathPrompt(next: Handler): () => void {
@@ -27,8 +29,5 @@ export function registerDownloadPathPrompt(next: Handler): () => void {
 }
 
 /** Asks the user where a download shall go, once the question before has its answer. Null when it shall not. */
-export const requestDownloadSavePath: Handler = prompt => {
-  const choice = last.then(async () => (await handler?.(prompt)) ?? null);
-  last = choice;
-  return choice;
-};
+export const requestDownloadSavePath: Handler = prompt =>
+  questions.take(async () => (await handler?.(prompt)) ?? null);

@@ -1,3 +1,4 @@
+import { OneByOne } from '../../../common/OneByOne';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
@@ -57,7 +58,7 @@ const breath = () => new Promise(resolve => setTimeout(resolve));
 
 /** What a person does with all tasks at once. Each such wish waits until the one before it is done. */
 export class BulkOperations {
-  private last: Promise<unknown> = Promise.resolve();
+  private readonly turns = new OneByOne();
   private isReloading = false;
 
   constructor(private readonly needs: Needs) {}
@@ -84,17 +85,17 @@ export class BulkOperations {
   }
 
   startAll(direction?: TransferDirection): Promise<void> {
-    return this.inTurn(() => this.start(direction));
+    return this.turns.take(() => this.start(direction));
   }
 
   pauseAll(direction?: TransferDirection): Promise<void> {
-    return this.inTurn(() => this.pause(direction));
+    return this.turns.take(() => this.pause(direction));
   }
 
   /** Before the page is loaded anew. Saved edits go on by themselves then, unless somebody has paused them. */
   pauseForReload(): Promise<void> {
     this.isReloading = true;
-    return this.inTurn(() => this.pause(undefined, isNoEdit));
+    return this.turns.take(() => this.pause(undefined, isNoEdit));
   }
 
   /** The page goes now. What a busy machine has left of that pause is done without waiting for the host. */
@@ -112,7 +113,7 @@ export class BulkOperations {
   }
 
   cancelAll(direction?: TransferDirection): Promise<void> {
-    return this.inTurn(() => this.cancel(direction));
+    return this.turns.take(() => this.cancel(direction));
   }
 
   clearAllFailed(): void {
@@ -357,12 +358,6 @@ export class BulkOperations {
 
   private state(): TransferState {
     return this.needs.core.getTransferStateView();
-  }
-
-  private inTurn(operation: () => Promise<void>): Promise<void> {
-    const done = this.last.then(operation);
-    this.last = done.catch(() => {}); // told to whoever asked for it
-    return done;
   }
 
   private async each(
