@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { AnswerOf } from '../common/wire/command';
@@ -206,7 +206,7 @@ test('a download address is good with its cookie only, and for any part', async 
 
   user.cookies.set(cookie_name, cookie_value);
   const whole = await get();
-  expect(createHash('sha1').update(whole.body).digest('hex')).toBe(file_sha);
+  expect(hash('sha1', whole.body)).toBe(file_sha);
   for (const { range, status, body, sent } of [
     { range: 'bytes=1-3', status: 206, body: 'arb', sent: 'bytes 1-3/7' },
     { range: 'bytes=5-99', status: 206, body: 'l\n', sent: 'bytes 5-6/7' },

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelFileSearch } from '../common/wire/harbelFileSearch';
@@ -97,7 +97,7 @@ test('no member replaces what another one has saved since the upload was permitt
   const name = '计划.txt';
   await upload(anna, annas.key, name, '早上');
   const content = Buffer.from('中午');
-  const file_sha = createHash('sha1').update(content).digest('hex');
+  const file_sha = hash('sha1', content);
   const { check_key } = await ben.call(drive.DiskFileUpload, {
     pdir_key: annas.key,
     filename: name,

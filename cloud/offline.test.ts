@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { createHash, hash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
@@ -59,7 +59,7 @@ function answer({ url = '', headers: { range } }: IncomingMessage, response: Ser
   }
 }
 
-const shaOf = (content: Uint8Array) => createHash('sha1').update(content).digest('hex');
+const shaOf = (content: Uint8Array) => hash('sha1', content);
 
 /** Puts a new content on the site. */
 function serve(path: string, size: number): Buffer {

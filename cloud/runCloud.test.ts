@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { copyFileSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
@@ -89,7 +89,7 @@ test('uploads and download links go on after kill -9', async () => {
   const grantOf = async (client: CloudClient, content: Buffer) => {
     const { DiskUserInfoGet, DiskFileUpload } = harbelOrdiskClient;
     const { main_dir_key: pdir_key } = await client.call(DiskUserInfoGet, {});
-    const file_sha = createHash('sha1').update(content).digest('hex');
+    const file_sha = hash('sha1', content);
     const request = { pdir_key, filename: 'a.bin', file_sha, file_md5: '', file_size: content.length };
     return client.call(DiskFileUpload, request);
   };

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { harbelOrdiskClient as drive } from '../common/wire/harbelOrdiskClient';
 import { harbelSafeBox as commands } from '../common/wire/harbelSafeBox';
@@ -86,7 +86,7 @@ test('tokens are renewed, and what was begun with an old one comes to its end', 
   const { check_key } = await box.ask({
     pdir_key: box.main,
     filename: 'late.txt',
-    file_sha: createHash('sha1').update(content).digest('hex'),
+    file_sha: hash('sha1', content),
     file_md5: '',
     file_size: content.length,
   });
@@ -106,7 +106,7 @@ test('a save that is under way while its file moves in does not list it anew in 
   const { check_key } = await user.call(drive.DiskFileUpload, {
     pdir_key: user.main,
     filename: 'a.txt',
-    file_sha: createHash('sha1').update('new').digest('hex'),
+    file_sha: hash('sha1', 'new'),
     file_md5: '',
     file_size: 3,
     file_exist_option: 1,

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { expect } from 'vitest';
 import { harbelFileInboxClient } from '../common/wire/harbelFileInboxClient';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
@@ -28,7 +28,7 @@ export const askToUpload = (
   user.call(drive.DiskFileUpload, {
     pdir_key,
     filename,
-    file_sha: createHash('sha1').update(bytes).digest('hex'),
+    file_sha: hash('sha1', bytes),
     file_md5: '',
     file_size: bytes.length,
     ...more,

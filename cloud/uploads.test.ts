@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { truncateSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
@@ -18,7 +18,7 @@ beforeAll(async () => {
 afterAll(() => cloud.stop());
 
 const slice = 1000;
-const shaOf = (content: Uint8Array) => createHash('sha1').update(content).digest('hex');
+const shaOf = (content: Uint8Array) => hash('sha1', content);
 
 async function makeUser() {
   const user = await cloud.user();

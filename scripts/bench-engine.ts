@@ -1,7 +1,7 @@
 // How fast files come down, beside aria2c, curl and rclone. Needs a built client (npm run build), and the Debian
 // packages nginx-light, aria2, curl and rclone. With --quick each is tried once.
 import { execFile, fork } from 'node:child_process';
-import { createHash, randomFillSync } from 'node:crypto';
+import { hash, randomFillSync } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -36,7 +36,7 @@ function makeFiles(site: string, name: string, count: number, fileSize: number):
   return Array.from({ length: count }, (_, at) => {
     const filename = `${at}.bin`;
     writeFileSync(path.join(folder, name, filename), randomFillSync(content));
-    const fileSha1 = createHash('sha1').update(content).digest('hex');
+    const fileSha1 = hash('sha1', content);
     return { filename, downloadUrl: `${site}/${name}/${filename}`, fileSize, fileSha1 };
   });
 }

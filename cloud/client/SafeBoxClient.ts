@@ -1,4 +1,4 @@
-import { constants, createHash, publicEncrypt } from 'node:crypto';
+import { constants, hash, publicEncrypt } from 'node:crypto';
 import type { FileUploadRequest } from '../../common/wire/harbelOrdiskClient';
 import { harbelSafeBox as commands, type SafeWireStrategy } from '../../common/wire/harbelSafeBox';
 import type { CloudClient } from './CloudClient';
@@ -16,9 +16,7 @@ export class SafeBoxClient {
   /** Answers the password as it travels. */
   async keyOf(password: string, { uid = this.user.cookies.get('uid')!, ageMs = 0 } = {}): Promise<string> {
     const { public_key } = await this.user.call(commands.SafeBoxPublicKeyGet, {});
-    const digest = createHash('sha1')
-      .update(password + uid)
-      .digest('hex');
+    const digest = hash('sha1', password + uid);
     const time = String(Math.trunc((Date.now() - ageMs) / 1000));
     const text = JSON.stringify({ password: digest, uin: uid, time });
     return publicEncrypt(

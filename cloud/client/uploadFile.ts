@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, hash } from 'node:crypto';
 import {
   type FileUploadAnswer,
   type FileUploadRequest,
@@ -29,9 +29,9 @@ export class UploadClient {
     slice: number,
     size = content.length,
   ): Promise<UploadAnswer & Partial<UploadOpened>> {
-    const hash = createHash('sha1');
+    const sha = createHash('sha1');
     const shas = Array.from({ length: Math.ceil(content.length / slice) }, (_, at) =>
-      hash
+      sha
         .update(content.subarray(at * slice, (at + 1) * slice))
         .copy()
         .digest('hex'),
@@ -57,8 +57,6 @@ export class UploadClient {
   }
 }
 
-const sha1 = (content: Uint8Array) => createHash('sha1').update(content).digest('hex');
-
 /** For tests and scripts that need a file of their own in the cloud. */
 export async function uploadFile(
   client: CloudClient,
@@ -69,7 +67,7 @@ export async function uploadFile(
   const asked = await ask({
     pdir_key: folder,
     filename: name,
-    file_sha: sha1(content),
+    file_sha: hash('sha1', content),
     file_md5: '',
     file_size: content.length,
     file_exist_option: replaces ? 1 : 2,

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
@@ -27,7 +27,6 @@ afterEach(async () => {
   rmSync(folder, { recursive: true, force: true });
 });
 
-const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex');
 const serve = async (size: number, port?: number) =>
   (server = await TestServer.start(randomBytes(size), port));
 
@@ -76,7 +75,7 @@ for (const { size, requests } of [
     expectWholeAndAlone();
     expect(server.requests.length).toBeGreaterThanOrEqual(requests);
     // What has several blocks was read back while they came.
-    expect(content?.sha1).toBe(size > MiB ? sha1(server.content) : undefined);
+    expect(content?.sha1).toBe(size > MiB ? hash('sha1', server.content) : undefined);
   });
 
 test('a package of unknown size begins anew after a break', async () => {

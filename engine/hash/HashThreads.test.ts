@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { closeSync, mkdtempSync, openSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -11,8 +11,6 @@ afterAll(async () => {
   await threads.end();
   rmSync(folder, { recursive: true });
 });
-
-const sha1 = (bytes: Buffer) => createHash('sha1').update(bytes).digest('hex');
 
 function fileOf(size: number) {
   const bytes = randomBytes(size);
@@ -31,7 +29,7 @@ test.for([
   { size: 3 * block, ends: [block, 2 * block, 3 * block] },
 ])('a file of $size bytes is hashed from its beginning to $ends', async ({ size, ends }) => {
   const { file, bytes } = fileOf(size);
-  const shas = ends.map(end => sha1(bytes.subarray(0, end)));
+  const shas = ends.map(end => hash('sha1', bytes.subarray(0, end)));
   expect(await threads.hashFile(file, { blockSize: block })).toMatchObject({ sha1: shas.at(-1), shas, size });
 });
 
@@ -44,7 +42,7 @@ test('small files end while any number of big ones is being hashed, and these ca
   const bigOnes = Array.from({ length: 10 }, () => threads.hashFile(big, { signal: enough.signal }));
   const fd = openSync(small.file, 'r');
   for (const file of [fd, fd, small.file])
-    expect(await threads.hashFile(file)).toMatchObject({ sha1: sha1(small.bytes) });
+    expect(await threads.hashFile(file)).toMatchObject({ sha1: hash('sha1', small.bytes) });
   closeSync(fd);
   enough.abort();
   for (const one of await Promise.allSettled(bigOnes))
@@ -77,7 +75,7 @@ test('files that never answer hold up no others', async () => {
     void threads.read(away, 6).catch(() => {});
     expect(await Promise.all([threads.read(file, 5), threads.readBack(file)])).toMatchObject([
       { size: 5 },
-      { sha1: sha1(bytes) },
+      { sha1: hash('sha1', bytes) },
     ]);
     for (let again = 0; again < 10; again++) expect(await threads.hashFile(file)).toMatchObject({ size: 5 });
   } finally {

@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import {
   appendFileSync,
   linkSync,
@@ -27,7 +27,7 @@ import { SavedFileCheck } from './SavedFileCheck';
 const content = randomBytes(100_000);
 const wrong = randomBytes(100_000);
 const name = 'a.bin';
-const contentSha1 = createHash('sha1').update(content).digest('hex');
+const contentSha1 = hash('sha1', content);
 const writtenBefore = { dev: 1n, ino: 1n, size: 100_000n, mtimeNs: 1n, ctimeNs: 1n, birthtimeNs: 1n };
 const threads = new HashThreads();
 afterAll(() => threads.end());

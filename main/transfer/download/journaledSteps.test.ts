@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -113,7 +113,7 @@ class Machine {
         downloadInfo: {
           filename: name,
           fileSize: content.length,
-          fileSha1: createHash('sha1').update(content).digest('hex'),
+          fileSha1: hash('sha1', content),
           blockSize,
           downloadUrl: '',
           downloadIp: '',

@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
@@ -20,7 +20,7 @@ import type { DownloadTargetRecord } from './targetRecords';
 export const blockSize = 2 * 1024 * 1024;
 const pieceBytes = 64 * 1024;
 
-export const sha1Of = (content: Buffer | string) => createHash('sha1').update(content).digest('hex');
+export const sha1Of = (content: Buffer | string) => hash('sha1', content);
 
 /** Serves files over HTTP, and no more bytes than a test lets through. */
 export class FileServer {

@@ -1,4 +1,4 @@
-import { constants, createHash, generateKeyPairSync, privateDecrypt } from 'node:crypto';
+import { constants, generateKeyPairSync, hash, privateDecrypt } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { viewerImageUrl } from '../../foundation/helpers/thumbUrl';
 import { SafeBoxApi } from './SafeBoxApi';
@@ -22,7 +22,7 @@ test('a password leaves the page bound to the account and to the time, and reada
   const sealed = await sealPassword('密码 1', { publicKey: pem, uid: '10001', now: 1_700_000_000_999 });
   const key = { key: privateKey, padding: constants.RSA_NO_PADDING };
   const block = privateDecrypt(key, Buffer.from(sealed, 'hex'));
-  const digest = createHash('sha1').update('密码 110001').digest('hex');
+  const digest = hash('sha1', '密码 110001');
   expect(block.subarray(block.indexOf(0, 1) + 1).toString()).toBe(
     `{"password":"${digest}","uin":"10001","time":"1700000000"}`,
   );
