@@ -98,7 +98,7 @@ test('a fault can spoil the answer after the work is done', async () => {
 
 test('what a fault holds back is done when nobody waits for it any more', async () => {
   const { main_dir_key } = await user.call(DiskUserInfoGet, {});
-  const fault = { match: { name: 'DiskDirCreate' }, anyway: true, delayMs: 500 };
+  const fault = { match: { name: 'DiskDirCreate' }, anyway: true, held: true };
   await user.control('PUT', 'faults', [fault]);
   const impatient = await cloud.user(demo);
   const asked = createFolder(impatient, main_dir_key, '晚到').catch(({ message }) => message);

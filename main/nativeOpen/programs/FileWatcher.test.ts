@@ -16,9 +16,10 @@ import { fileVersionOf } from '../records/fileVersion';
 import { type EditorWatch, FileWatcher } from './FileWatcher';
 import { ProcessDetector } from './ProcessDetector';
 
-const times = { pollMs: 40, settleMs: 250, processCheckMs: 30, lookMs: 60_000 };
+/** Files rest so long that a busy machine finishes each of the saves below meanwhile. */
+const times = { pollMs: 40, settleMs: 1000, processCheckMs: 30, lookMs: 60_000 };
 /** In which everything that is still under way has been told. */
-const rest = () => wait(500);
+const rest = () => wait(1300);
 
 interface Scene {
   folder: string;

@@ -183,10 +183,9 @@ test('nothing moves after a pause, a cancel, a reload of the page and the end of
     (other.navigated as Signal<[string]>).emit('');
     service.setContext({ uin: '' });
     // What was on its way still arrives.
-    let received = -1;
-    await expect.poll(async () => received === (received = await receivedBytes())).toBe(true);
-    await new Promise(resolve => setTimeout(resolve, 500));
-    expect(await receivedBytes()).toBe(received);
+    let before = -1;
+    const rests = async () => before === (before = await receivedBytes());
+    await expect.poll(rests, { interval: 500 }).toBe(true);
   });
   const statuses = files.map(({ input }) => last(input.taskId)!.status);
   expect(statuses).toEqual(['running', 'canceled', 'running', 'running']);

@@ -126,7 +126,7 @@ test('a folder that has failed while its files come down is not cleared, and can
   vi.spyOn(disk, 'listDirPage')
     .mockImplementationOnce((key, cursor) => list(key, cursor, 2))
     .mockRejectedValueOnce(new Error('no answer'));
-  await drive.user.control('PUT', 'faults', [{ match: { path: '/download/' }, delayMs: 500 }]);
+  await drive.user.control('PUT', 'faults', [{ match: { path: '/download/' }, held: true }]);
   page.download(await page.items());
   await expect.poll(() => page.row('a')?.status).toBe('failed');
   transfers.clearAllFailed();

@@ -168,13 +168,14 @@ test('folders that were not looked through or made when the client ended are so 
   const source = path.join(page.folder, 'source');
   mkdirSync(path.join(source, 'empty'), { recursive: true });
   writeFileSync(path.join(source, 'a.txt'), 'a');
-  await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, delayMs: 1000 }]);
+  await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, held: true }]);
   const intake = page.upload(source);
   page.restoreLists();
   expect(page.statuses()).toEqual({ source: 'failed' });
   await intake;
   page.restoreLists();
   expect(page.statuses()).toMatchObject({ source: 'failed', empty: 'failed' });
+  await heal();
   await page.transfers.startAll('upload');
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed', empty: 'completed' });
 });
