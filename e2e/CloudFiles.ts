@@ -21,7 +21,7 @@ export class CloudFiles {
 
   /** A file of the main folder. */
   async find(name: string): Promise<FileEntry> {
-    const { files } = await this.list(this.mainDirKey);
+    const { files } = await this.list();
     const file = files.find(({ filename }) => filename === name);
     if (!file) throw new Error(`The cloud has no ${name}`);
     return file;
@@ -53,7 +53,7 @@ export class CloudFiles {
   /** Deletes everything for good. */
   async clear(): Promise<void> {
     const pdir_key = this.mainDirKey;
-    const { folders, files } = await this.list(pdir_key);
+    const { folders, files } = await this.list();
     if (!folders.length && !files.length) return;
     await this.cloud.call(DiskDirFileBatchDeleteEx, {
       dir_list: folders.map(({ dir_key }) => ({ dir_key, pdir_key })),
@@ -62,7 +62,14 @@ export class CloudFiles {
     await this.cloud.call(DiskRecycleClear, {});
   }
 
-  private async list(dir_key: string) {
+  /** The names of all files and folders in a folder, in order. */
+  async namesIn(dirKey?: string): Promise<string[]> {
+    const { folders, files } = await this.list(dirKey);
+    return [...folders.map(folder => folder.dir_name), ...files.map(file => file.filename)].toSorted();
+  }
+
+  /** What lies in a folder, which is the main one unless its key is given. */
+  async list(dir_key = this.mainDirKey) {
     const { DirItem_items: folders = [], FileItem_items: files = [] } = await this.cloud.call(
       DiskDirFileInfoList,
       { dir_key, load_type: 1, local_version: '', count: 500 },

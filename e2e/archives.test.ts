@@ -4,22 +4,21 @@ import { fileURLToPath } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
-import { downloadFile } from '../cloud/client/downloadFile';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { type Client, demoAccount, dropFiles } from './client';
+import { CloudFiles } from './CloudFiles';
+import { type Client, demoAccount, dropFiles, openMainFolder } from './client';
 import { Machine } from './machine';
-
-const { DiskDirFileInfoList } = harbelOrdiskClient;
 
 let machine: Machine;
 let cloud: CloudClient;
+let drive: CloudFiles;
 let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
-  await cloud.signIn(demoAccount);
+  drive = await CloudFiles.of(cloud);
   client = await machine.startClient();
   page = await client.signIn();
 });
@@ -32,10 +31,7 @@ async function openArchive(name: string): Promise<string> {
   const folder = await cloud.fill(place);
   const content = readFileSync(fileURLToPath(new URL(`../cloud/seed/kinds/${name}`, import.meta.url)));
   await uploadFile(cloud, { folder, name, content });
-  await button('文件').click();
-  const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
-  if (await top.isVisible()) await top.click();
-  await press('F5');
+  await openMainFolder(page);
   await nameOf(place).click();
   await nameOf(name).click();
   return folder;
@@ -44,17 +40,14 @@ let opened = 0;
 
 /** All that lies below a folder of the cloud, but for the archive itself. */
 async function unpacked(folder: string, above = ''): Promise<Record<string, string>> {
-  const { DirItem_items = [], FileItem_items = [] } = await cloud.call(DiskDirFileInfoList, {
-    dir_key: folder,
-    load_type: 1,
-  });
+  const { folders, files } = await drive.list(folder);
   const found: Record<string, string> = {};
-  for (const { filename, file_id } of FileItem_items) {
-    if (!/zip|7z|rar$/.test(filename)) {
-      found[above + filename] = String(await downloadFile(cloud, folder, file_id));
+  for (const file of files) {
+    if (!/zip|7z|rar$/.test(file.filename)) {
+      found[above + file.filename] = String(await drive.contentOf(file));
     }
   }
-  for (const { dir_key, dir_name } of DirItem_items) {
+  for (const { dir_key, dir_name } of folders) {
     Object.assign(found, await unpacked(dir_key, `${above}${dir_name}/`));
   }
   return found;

@@ -96,6 +96,16 @@ export async function showFiles(page: Frame): Promise<Frame> {
   return page;
 }
 
+/** Shows the main folder as it is now. */
+export async function openMainFolder(page: Frame): Promise<void> {
+  await page.getByRole('button', { name: '文件', exact: true }).click();
+  const way = page.getByRole('navigation', { name: '面包屑导航' });
+  // The main folder has tabs in the place of a way back to it.
+  await way.or(page.getByRole('tablist', { name: '类型' })).waitFor();
+  if (await way.isVisible()) await way.getByRole('button', { name: '全部' }).click();
+  await page.page().keyboard.press('F5');
+}
+
 /** The browser never answers for the end of a key whose beginning has closed the frame that had the focus. */
 export const pressKey = (page: Frame, key: string) =>
   Promise.race([page.page().keyboard.press(key), wait(2000)]);

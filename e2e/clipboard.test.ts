@@ -5,9 +5,9 @@ import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, describe, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import type { CloudClient } from '../cloud/client/CloudClient';
-import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { invoke } from './bridge';
-import { besideName, type Client, demoAccount, dropFiles, rowOf, showFiles } from './client';
+import { CloudFiles } from './CloudFiles';
+import { besideName, type Client, dropFiles, openMainFolder, rowOf, showFiles } from './client';
 import { isInstalled, Machine } from './machine';
 
 const programs = ['Xvfb', 'openbox', 'xclip'];
@@ -15,12 +15,13 @@ const programs = ['Xvfb', 'openbox', 'xclip'];
 describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
   let machine: Machine;
   let cloud: CloudClient;
+  let files: CloudFiles;
   let client: Client;
   let page: Frame;
   beforeAll(async () => {
     machine = await Machine.start({ display: true });
     cloud = machine.cloudClient();
-    await cloud.signIn(demoAccount);
+    files = await CloudFiles.of(cloud);
     client = await machine.startClient();
     page = await client.signIn();
   });
@@ -28,14 +29,6 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
   beforeEach(() => cloud.control('PUT', 'faults', []));
 
   const fill = (path: string, files: number, folders = 0) => cloud.fill(path, files, { folders });
-
-  async function namesInCloud(dirKey: string): Promise<string[]> {
-    const { DirItem_items: folders = [], FileItem_items: files = [] } = await cloud.call(
-      harbelOrdiskClient.DiskDirFileInfoList,
-      { dir_key: dirKey, load_type: 1, local_version: '', count: 500 },
-    );
-    return [...folders.map(folder => folder.dir_name), ...files.map(file => file.filename)].toSorted();
-  }
 
   const row = (name: string) => rowOf(page, name);
   const press = (keys: string) => page.page().keyboard.press(keys);
@@ -49,11 +42,8 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
 
   /** From the main folder down. */
   async function open(...names: string[]): Promise<void> {
-    await page.getByRole('button', { name: '文件', exact: true }).click();
+    await openMainFolder(page);
     const way = page.getByRole('navigation', { name: '面包屑导航' });
-    await way.or(page.getByRole('tab', { name: '全部' })).waitFor();
-    if (await way.isVisible()) await way.getByRole('button', { name: '全部' }).click();
-    await press('F5');
     for (const name of names) {
       await page.locator('[data-row-name]').getByText(name, { exact: true }).click();
       await way.getByText(name, { exact: true }).waitFor();
@@ -84,7 +74,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
     await open('目标', '文件夹 1');
     await press('Control+v');
     await row('文件 1.txt').waitFor();
-    expect(await namesInCloud(target)).toEqual(['文件 1.txt', '文件夹 1']);
+    expect(await files.namesIn(target)).toEqual(['文件 1.txt', '文件夹 1']);
 
     await open('来源');
     await select('文件 2.txt', '文件夹 1');
@@ -98,7 +88,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
     await says('已移动 2 项');
     await press('Control+v');
     await open('来源');
-    expect(await namesInCloud(source)).toEqual(['文件 1.txt', '文件 3.txt']);
+    expect(await files.namesIn(source)).toEqual(['文件 1.txt', '文件 3.txt']);
 
     await select('文件 3.txt');
     await press('Control+x');
@@ -133,7 +123,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       await page.getByRole('alertdialog').getByRole('button', { name: '跳过' }).click();
       await says('开始上传 3 个文件');
       await expect.poll(trashed).toEqual(['album', 'new #1.txt']);
-      await expect.poll(() => namesInCloud(target)).toEqual(['album', 'bad', 'new #1.txt', '文件 1.txt']);
+      await expect.poll(() => files.namesIn(target)).toEqual(['album', 'bad', 'new #1.txt', '文件 1.txt']);
       await expect.poll(left).toEqual(['bad', '文件 1.txt']);
     });
 
@@ -152,7 +142,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       page = await showFiles(await client.page('index'));
       await page.locator('.side-entry', { hasText: '传输' }).click();
       expect(left()).toContain('large.bin');
-      expect(await namesInCloud(target)).toEqual([]);
+      expect(await files.namesIn(target)).toEqual([]);
     });
 
     test('it gets what was copied here when somebody pastes, and cut files leave the drive with it', async () => {
@@ -198,11 +188,11 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       const { operation, paths } = await paste();
       expect(operation).toBe('cut');
       for (const each of paths) {
-        expect(await namesInCloud(target)).toEqual(top);
+        expect(await files.namesIn(target)).toEqual(top);
         renameSync(each, local(`moved ${path.basename(each)}`));
       }
       await says('已移动 3 个文件(夹)到本地');
-      expect(await namesInCloud(target)).toEqual([]);
+      expect(await files.namesIn(target)).toEqual([]);
       await expect(paste()).resolves.toMatchObject({ paths: [] });
     });
 
@@ -214,7 +204,7 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       await row('文件 1.txt').dragTo(row('文件夹 2'));
       await row('文件 1.txt').dragTo(row('文件夹 1'));
       await says('已移动 3 项');
-      expect(await namesInCloud(below)).toEqual(['文件 1.txt', '文件 2.txt', '文件夹 2']);
+      expect(await files.namesIn(below)).toEqual(['文件 1.txt', '文件 2.txt', '文件夹 2']);
 
       writeFileSync(local('onto.txt'), 'onto');
       writeFileSync(local('beside.txt'), 'beside');
@@ -222,8 +212,8 @@ describe.skipIf(!programs.every(isInstalled))('on a desktop', () => {
       await dropFiles(page, [local('onto.txt')], { x: x + 100, y: y + 20 });
       await dropFiles(page, [local('beside.txt')]);
       await row('beside.txt').waitFor();
-      await expect.poll(() => namesInCloud(below)).toContain('onto.txt');
-      expect(await namesInCloud(target)).toEqual(['beside.txt', '文件 3.txt', '文件 4.txt', '文件夹 1']);
+      await expect.poll(() => files.namesIn(below)).toContain('onto.txt');
+      expect(await files.namesIn(target)).toEqual(['beside.txt', '文件 3.txt', '文件 4.txt', '文件夹 1']);
 
       await select('文件 3.txt');
       await press('Delete');

@@ -3,17 +3,19 @@ import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { besideName, type Client, demoAccount, rowOf, until } from './client';
+import { CloudFiles } from './CloudFiles';
+import { besideName, type Client, openMainFolder, rowOf, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
 let cloud: CloudClient;
+let files: CloudFiles;
 let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
-  await cloud.signIn(demoAccount);
+  files = await CloudFiles.of(cloud);
   client = await machine.startClient();
   page = await client.signIn();
 });
@@ -23,20 +25,6 @@ beforeEach(answerAll);
 /** Until `answerAll`, however long that takes on a busy machine. */
 const holdBack = (name: string, fault = {}) =>
   cloud.control('PUT', 'faults', [{ match: { name }, bytesPerSecond: 1, ...fault }]);
-
-const list = (dirKey: string) =>
-  cloud.call(harbelOrdiskClient.DiskDirFileInfoList, {
-    dir_key: dirKey,
-    load_type: 1,
-    local_version: '',
-    count: 500,
-  });
-
-/** What anybody sees who asks the cloud. */
-async function namesInCloud(dirKey: string): Promise<string[]> {
-  const { DirItem_items: folders = [], FileItem_items: files = [] } = await list(dirKey);
-  return [...folders.map(folder => folder.dir_name), ...files.map(file => file.filename)].toSorted();
-}
 
 const row = (name: string) => rowOf(page, name);
 const shownNames = async () => (await page.locator('[data-row-name]:visible').allTextContents()).toSorted();
@@ -53,18 +41,9 @@ async function chooseFrom(menu: string, entry: string): Promise<void> {
   await page.getByRole('menuitem', { name: entry }).click();
 }
 
-/** The main folder as it is now. */
-async function showFiles(): Promise<void> {
-  await page.getByRole('button', { name: '文件', exact: true }).click();
-  await page.locator('[data-row-id]:visible').first().waitFor();
-  const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
-  if (await top.isVisible()) await top.click();
-  await press('F5');
-}
-
 test('folders are made, renamed and filled, and what was deleted comes back', async () => {
   const travel = await cloud.fill('/旅行', 4);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('旅行');
   await chooseFrom('新建', '文件夹');
   await type('照片');
@@ -91,13 +70,13 @@ test('folders are made, renamed and filled, and what was deleted comes back', as
   await press('Enter');
   await page.getByText('已删除 1 项').waitFor();
   expect(await shownNames()).toEqual(['图片', '文件 4.txt']);
-  expect(await namesInCloud(travel)).toEqual(['图片', '文件 4.txt']);
+  expect(await files.namesIn(travel)).toEqual(['图片', '文件 4.txt']);
 
   await page.getByRole('button', { name: '回收站' }).click();
   await select('文件 3.txt');
   await page.getByRole('button', { name: '还原' }).click();
   await page.getByText('还原成功').waitFor();
-  expect(await namesInCloud(travel)).toEqual(['图片', '文件 3.txt', '文件 4.txt']);
+  expect(await files.namesIn(travel)).toEqual(['图片', '文件 3.txt', '文件 4.txt']);
 
   await page.getByRole('button', { name: '文件', exact: true }).click();
   await row('文件 3.txt').waitFor();
@@ -125,7 +104,7 @@ test('emptying the bin asks about what it holds now, and leaves what another dev
 
 test('the keys alone delete one file after another', async () => {
   await cloud.fill('/按键', 5);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('按键');
   await row('文件 5.txt').waitFor();
   const selected = page.getByRole('row', { selected: true });
@@ -158,7 +137,7 @@ test('the keys alone delete one file after another', async () => {
 
 test('back and forward go through the folders one at a time, by the names that they have now', async () => {
   await cloud.fill('/甲/乙/丙', 1);
-  await showFiles();
+  await openMainFolder(page);
   for (const name of ['甲', '乙', '丙']) await openFolder(name);
   await row('文件 1.txt').waitFor();
   await press('Alt+ArrowLeft');
@@ -178,7 +157,7 @@ test('back and forward go through the folders one at a time, by the names that t
 
 test('names that can not be are refused before anybody is asked', async () => {
   await cloud.fill('/名字', 2);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('名字');
   await select('文件 1.txt');
   const field = page.getByRole('textbox', { name: '重命名' });
@@ -204,7 +183,7 @@ test('names that can not be are refused before anybody is asked', async () => {
 test('a name that nobody has changed may stay, whatever blanks it has', async () => {
   await cloud.fill('/空白/重要', 0);
   await cloud.fill('/空白/ 重要', 0);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('空白');
   const rows = page.locator('[data-row-id]:visible');
   await expect.poll(() => rows.count()).toBe(2);
@@ -218,7 +197,7 @@ test('a name that nobody has changed may stay, whatever blanks it has', async ()
 
 test('a half-typed name goes on where it was when its row comes back into view', async () => {
   await cloud.fill('/滚动', 100);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('滚动');
   await select('文件 1.txt');
   await press('F2');
@@ -235,11 +214,11 @@ test('a half-typed name goes on where it was when its row comes back into view',
 
 test('who only looked at a name leaves the one that the file has got elsewhere meanwhile', async () => {
   const folder = await cloud.fill('/改名', 2);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('改名');
   await row('文件 2.txt').waitFor();
   await press('Alt+ArrowLeft');
-  const { FileItem_items: [file] = [] } = await list(folder);
+  const [file] = (await files.list(folder)).files;
   await cloud.call(harbelOrdiskClient.DiskFileRename, {
     pdir_key: folder,
     file_id: file!.file_id,
@@ -261,13 +240,13 @@ test('who only looked at a name leaves the one that the file has got elsewhere m
 test('only a new folder that nobody has named gets a name made up for it', async () => {
   const place = await cloud.fill('/新的', 0);
   await cloud.fill('/新的/照片', 0);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('新的');
   for (let made = 0; made < 2; made += 1) {
     await chooseFrom('新建', '文件夹');
     await press('Enter');
   }
-  await expect.poll(() => namesInCloud(place)).toHaveLength(3);
+  await expect.poll(() => files.namesIn(place)).toHaveLength(3);
   await chooseFrom('新建', '文件夹');
   await type('照片');
   await press('Enter');
@@ -276,13 +255,13 @@ test('only a new folder that nobody has named gets a name made up for it', async
   await type(' 2');
   await press('Enter');
   await expect
-    .poll(() => namesInCloud(place))
+    .poll(() => files.namesIn(place))
     .toEqual(['新建文件夹', expect.stringMatching(/^新建文件夹\d{17}$/), '照片', '照片 2']);
 });
 
 test('a new folder that the service refuses keeps its field and what was typed', async () => {
   const place = await cloud.fill('/拒绝', 0);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('拒绝');
   await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, status: 502, times: 1 }]);
   await chooseFrom('新建', '文件夹');
@@ -292,13 +271,13 @@ test('a new folder that the service refuses keeps its field and what was typed',
   await press('End');
   await type('甲');
   await press('Enter');
-  await expect.poll(() => namesInCloud(place)).toEqual(['很长的名字甲']);
+  await expect.poll(() => files.namesIn(place)).toEqual(['很长的名字甲']);
 });
 
 test('what was moved before a refusal stays moved, and the reason is told', async () => {
   const source = await cloud.fill('/五十', 50);
   await cloud.fill('/目标', 0);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('五十');
   await row('文件 1.txt').waitFor();
   const name = 'DiskDirFileBatchMove';
@@ -313,12 +292,12 @@ test('what was moved before a refusal stays moved, and the reason is told', asyn
   await picker.getByRole('button', { name: '确认' }).click();
   await page.getByText(/^移动失败：/).waitFor();
   await expect.poll(async () => (await shownNames()).length).toBe(30);
-  expect(await namesInCloud(source)).toHaveLength(30);
+  expect(await files.namesIn(source)).toHaveLength(30);
 });
 
 test('a folder just made can be renamed and opened while the service is still busy with it', async () => {
   const folder = await cloud.fill('/忙', 1);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('忙');
   await select('文件 1.txt');
   await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, delayMs: 1500 }]);
@@ -327,19 +306,19 @@ test('a folder just made can be renamed and opened while the service is still bu
   await press('Enter');
   await press('F2');
   await type('乙');
-  await until(async () => (await namesInCloud(folder)).includes('甲'));
+  await until(async () => (await files.namesIn(folder)).includes('甲'));
   await page.waitForTimeout(200);
   await type('丙');
   await press('Enter');
   await press('Enter');
   await page.getByRole('navigation', { name: '面包屑导航' }).getByText('乙丙').waitFor();
-  await expect.poll(() => namesInCloud(folder)).toEqual(['乙丙', '文件 1.txt']);
+  await expect.poll(() => files.namesIn(folder)).toEqual(['乙丙', '文件 1.txt']);
   await press('Alt+ArrowLeft');
 });
 
 test('new names show before the service answers, and only what was deleted leaves the selection', async () => {
   await cloud.fill('/慢', 3);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('慢');
   await holdBack('DiskFileRename', { retcode: 1000 });
   await select('文件 1.txt');
@@ -369,7 +348,7 @@ test('new names show before the service answers, and only what was deleted leave
 });
 
 test('a double-click opens the row, also where its first click brings up the selection bar', async () => {
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('三千个小文件');
   await page.locator('[data-row-id]:visible', { hasText: '记录-' }).first().press('Space');
   const remove = await page.getByRole('toolbar').getByRole('button', { name: '删除' }).boundingBox();
@@ -385,7 +364,7 @@ test('a double-click opens the row, also where its first click brings up the sel
 
 test('rows stay a moment after a click on a slow folder, and then bars stand where its own will be', async () => {
   await cloud.fill('/迟', 3);
-  await showFiles();
+  await openMainFolder(page);
   await row('迟').waitFor();
   await holdBack('DiskDirFileInfoList');
   // They stay only for a quarter of a second.
@@ -409,7 +388,7 @@ test('rows stay a moment after a click on a slow folder, and then bars stand whe
 
 test('a folder that can not be listed says so, and one that is gone leads to its parent', async () => {
   const far = await cloud.fill('/远方', 1);
-  await showFiles();
+  await openMainFolder(page);
   await row('远方').waitFor();
   await cloud.control('PUT', 'faults', [{ match: { path: '/webapp/' }, drop: true }]);
   await openFolder('远方');
@@ -447,15 +426,15 @@ test('a folder that can not be listed says so, and one that is gone leads to its
 
 test('a folder seen before is there at once after a restart, and then becomes what it is now', async () => {
   const folder = await cloud.fill('/旧', 3);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('旧');
   await row('文件 3.txt').waitFor();
   await client.quit();
 
-  const { FileItem_items: files = [] } = await list(folder);
+  const [oldest] = (await files.list(folder)).files;
   await cloud.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, {
     dir_list: [],
-    file_list: files.slice(0, 1).map(({ file_id }) => ({ pdir_key: folder, file_id })),
+    file_list: [oldest!],
   });
   client = await machine.startClient();
   page = await client.page('index');
@@ -472,7 +451,7 @@ test('a folder seen before is there at once after a restart, and then becomes wh
 
 test('a band drawn while a long list flies by leaves no row out', async () => {
   await cloud.fill('/长', 500);
-  await showFiles();
+  await openMainFolder(page);
   await openFolder('长');
   // Its first rows come before the others.
   await expect.poll(() => page.getByRole('grid').getAttribute('aria-rowcount')).toBe('501');

@@ -1,15 +1,16 @@
 import { createHash, randomBytes } from 'node:crypto';
 import { copyFileSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import type { CloudClient } from '../cloud/client/CloudClient';
+import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { transferTasksKey } from '../common/storedTransfers';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import type { TransferPersistenceMeta } from '../renderer/transfer/persistence/records';
 import { invokeSync } from './bridge';
+import { CloudFiles } from './CloudFiles';
 import { besideName, type Client, demoAccount, dropFiles, rowOf, until } from './client';
 import { isInstalled, Machine } from './machine';
 import { SessionManager } from './sessionManager';
@@ -20,12 +21,14 @@ const hasBus = isInstalled('dbus-daemon');
 let machine: Machine;
 let desktop: SessionManager | undefined;
 let cloud: CloudClient;
+let drive: CloudFiles;
 let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start({ bus: hasBus });
   if (hasBus) desktop = await SessionManager.start(machine.env.DBUS_SESSION_BUS_ADDRESS!);
   cloud = machine.cloudClient();
+  drive = await CloudFiles.of(cloud);
   client = await machine.startClient();
   page = await client.signIn();
 });
@@ -100,35 +103,16 @@ async function signOut(): Promise<void> {
   await client.page('login');
 }
 
-const uploadRequests = async () => {
-  const log = (await cloud.control('GET', 'log')) as { path: string }[];
-  return log.filter(({ path }) => path.startsWith('/upload/')).length;
-};
-
-/** In the main folder of the demo account. */
-async function namesInCloud(): Promise<string[]> {
-  await cloud.signIn(demoAccount);
-  const { main_dir_key } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
-  const { FileItem_items: files = [] } = await cloud.call(harbelOrdiskClient.DiskDirFileInfoList, {
-    dir_key: main_dir_key,
-    load_type: 1,
-    local_version: '',
-    count: 500,
-  });
-  return files.map(({ filename }) => filename);
+async function requestsTo(place: string): Promise<LoggedRequest[]> {
+  const log = (await cloud.control('GET', 'log')) as LoggedRequest[];
+  return log.filter(({ path }) => path.startsWith(place));
 }
+const uploadRequests = async () => (await requestsTo('/upload/')).length;
 
 async function renameInCloud(folder: string, dst_dir_name: string): Promise<void> {
-  await cloud.signIn(demoAccount);
-  const { main_dir_key: pdir_key } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
-  const { DirItem_items: folders = [] } = await cloud.call(harbelOrdiskClient.DiskDirFileInfoList, {
-    dir_key: pdir_key,
-    load_type: 1,
-    local_version: '',
-    count: 500,
-  });
+  const { folders } = await drive.list();
   const { dir_key } = folders.find(({ dir_name }) => dir_name === folder)!;
-  await cloud.call(harbelOrdiskClient.DiskDirAttrModify, { pdir_key, dir_key, dst_dir_name });
+  await cloud.call(harbelOrdiskClient.DiskDirAttrModify, { pdir_key: '', dir_key, dst_dir_name });
 }
 
 async function restart(end: 'log out' | 'kill -9'): Promise<void> {
@@ -216,8 +200,7 @@ test('signing out stops the transfers, and the same account finds them again', a
   await transfers().shows('任务被中断，重试即可继续');
   await button('全部开始').click();
   await transfers().ends('上传');
-  const names = await namesInCloud();
-  expect(files.map(file => path.basename(file)).filter(name => !names.includes(name))).toEqual([]);
+  expect(await drive.namesIn()).toEqual(expect.arrayContaining(files.map(file => path.basename(file))));
 });
 
 test('a line that is cut for a while costs nothing but time', async () => {
@@ -237,7 +220,8 @@ test('a line that is cut for a while costs nothing but time', async () => {
   await transfers().open('下载');
   await transfers().moves();
   await cloud.control('PUT', 'faults', [{ match: {}, drop: true }]);
-  await wait(5000);
+  const hasTriedAgain = async () => (await requestsTo('/download/')).some(({ fault }) => fault?.drop);
+  await until(hasTriedAgain);
   await holdTransfersTo();
   // What needed the service meanwhile has failed; the rest goes on by itself.
   for (const name of ['下载', '上传'] as const) {
@@ -265,7 +249,7 @@ test('what the cloud holds is not sent again, and what is dropped twice arrives 
   const sent = await uploadRequests();
   await filesAndFolders();
   await dropFiles(page, [copy!]);
-  await expect.poll(namesInCloud).toContain('copy.bin');
+  await expect.poll(() => drive.namesIn()).toContain('copy.bin');
   expect(await uploadRequests()).toBe(sent);
-  expect((await namesInCloud()).filter(name => name.startsWith('first'))).toEqual(['first.bin']);
+  expect((await drive.namesIn()).filter(name => name.startsWith('first'))).toEqual(['first.bin']);
 });

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -7,17 +7,19 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { demoAccount, dropFiles, rowOf, until } from './client';
+import { CloudFiles } from './CloudFiles';
+import { demoAccount, dropFiles, openMainFolder, rowOf, until } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
 let machine: Machine;
 let cloud: CloudClient;
+let files: CloudFiles;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
-  await cloud.signIn(demoAccount);
+  files = await CloudFiles.of(cloud);
   const client = await machine.startClient();
   page = await client.signIn();
 });
@@ -25,20 +27,16 @@ afterAll(() => machine?.stop());
 
 /** The key and the content's SHA-1 of each file. */
 async function filesIn(dirKey: string): Promise<Record<string, string[]>> {
-  const request = { dir_key: dirKey, load_type: 1, local_version: '', count: 500 } as const;
-  const { FileItem_items: files = [] } = await cloud.call(harbelOrdiskClient.DiskDirFileInfoList, request);
-  return Object.fromEntries(files.map(file => [file.filename, [file.file_id, file.file_sha]]));
+  const listed = await files.list(dirKey);
+  return Object.fromEntries(listed.files.map(file => [file.filename, [file.file_id, file.file_sha]]));
 }
 
 async function openFolder(name: string): Promise<void> {
-  await page.getByRole('button', { name: '文件', exact: true }).click();
-  const top = page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' });
-  if (await top.isVisible()) await top.click();
-  await page.page().keyboard.press('F5');
+  await openMainFolder(page);
   await page.locator('[data-row-name]').getByText(name, { exact: true }).click();
 }
 
-const shaOf = (file: string) => createHash('sha1').update(readFileSync(file)).digest('hex');
+const shaOf = (file: string) => hash('sha1', readFileSync(file));
 
 interface Case {
   answers: string[];

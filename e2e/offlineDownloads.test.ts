@@ -1,13 +1,13 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import { harbelOdOfflineDownloadClient } from '../common/wire/harbelOdOfflineDownloadClient';
-import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { answerDialog } from './answerDialog';
-import { type Client, demoAccount } from './client';
+import { CloudFiles } from './CloudFiles';
+import type { Client } from './client';
 import { Machine } from './machine';
 import { transferPage } from './transferPage';
 import { startWebSources, type WebSources } from './webSources';
@@ -15,13 +15,14 @@ import { startWebSources, type WebSources } from './webSources';
 let machine: Machine;
 let web: WebSources;
 let cloud: CloudClient;
+let drive: CloudFiles;
 let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
   web = await startWebSources();
   cloud = machine.cloudClient();
-  await cloud.signIn(demoAccount);
+  drive = await CloudFiles.of(cloud);
   client = await machine.startClient();
   page = await client.signIn();
 });
@@ -31,7 +32,6 @@ afterAll(async () => {
 });
 
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true });
-const sha1 = (content: Buffer) => createHash('sha1').update(content).digest('hex');
 
 async function openInput(): Promise<void> {
   await button('文件').click();
@@ -48,22 +48,10 @@ async function addLinks(...links: string[]): Promise<void> {
 
 const isAdded = () => page.getByText('已添加到离线下载').last().waitFor();
 
-/** Paths and contents of all files below a folder of the main folder. */
+/** The SHA-1 of each file below a folder of the main folder, by its path. */
 async function filesIn(folder: string): Promise<Record<string, string>> {
-  const { main_dir_key } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
-  const found: Record<string, string> = {};
-  const look = async (dir_key: string, place: string) => {
-    const { DirItem_items: dirs = [], FileItem_items: files = [] } = await cloud.call(
-      harbelOrdiskClient.DiskDirFileInfoList,
-      { dir_key, load_type: 1, local_version: '', count: 500 },
-    );
-    for (const { filename, file_sha } of files) found[place + filename] = file_sha;
-    for (const dir of dirs) {
-      if (place || dir.dir_name === folder) await look(dir.dir_key, `${place}${dir.dir_name}/`);
-    }
-  };
-  await look(main_dir_key, '');
-  return Object.fromEntries(Object.entries(found).filter(([name]) => name.startsWith(`${folder}/`)));
+  const entries = Object.entries(await drive.tree());
+  return Object.fromEntries(entries.filter(([path, sha]) => path.startsWith(`${folder}/`) && sha));
 }
 
 test('links are fetched into the drive, one or several at once', async () => {
@@ -73,7 +61,9 @@ test('links are fetched into the drive, one or several at once', async () => {
   await isAdded();
   await addLinks(...names.slice(1).map(web.linkTo));
   await isAdded();
-  const wanted = Object.fromEntries(names.map(name => [`离线下载/${name}`, sha1(web.files.get(name)!)]));
+  const wanted = Object.fromEntries(
+    names.map(name => [`离线下载/${name}`, hash('sha1', web.files.get(name)!)]),
+  );
   await expect.poll(() => filesIn('离线下载')).toEqual(wanted);
   await page.getByText('离线下载', { exact: true }).waitFor();
 });
@@ -100,8 +90,8 @@ test('of a torrent and of a magnet link come the chosen files, into the chosen f
     await isAdded();
   };
   const taken = (folder: string) => ({
-    [`文档/${folder}/sub/b.txt`]: sha1(contents['sub/b.txt']),
-    [`文档/${folder}/c.txt`]: sha1(contents['c.txt']),
+    [`文档/${folder}/sub/b.txt`]: hash('sha1', contents['sub/b.txt']),
+    [`文档/${folder}/c.txt`]: hash('sha1', contents['c.txt']),
   });
 
   await openInput();
@@ -131,7 +121,7 @@ test('a dead link says why and is asked for again, and what is removed is gone f
   await transfers.press('重试失败项');
   await transfers.open('完成');
   await row.waitFor();
-  expect(await filesIn('离线下载')).toMatchObject({ '离线下载/gone.txt': sha1(Buffer.from('back')) });
+  expect(await filesIn('离线下载')).toMatchObject({ '离线下载/gone.txt': hash('sha1', Buffer.from('back')) });
 
   const { OdGetTaskList } = harbelOdOfflineDownloadClient;
   const tasks = async () => (await cloud.call(OdGetTaskList, {})).task_list.map(task => task.task_name);

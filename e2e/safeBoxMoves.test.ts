@@ -5,19 +5,20 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import { createFolder } from '../cloud/client/createFolder';
-import { downloadFile } from '../cloud/client/downloadFile';
 import { SafeBoxClient } from '../cloud/client/SafeBoxClient';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { besideName, demoAccount, dropFiles, rowOf, until } from './client';
+import { CloudFiles } from './CloudFiles';
+import { besideName, dropFiles, rowOf, until } from './client';
 import { noteOpened } from './editors';
 import { Machine } from './machine';
 
-const { DiskDirFileInfoList, DiskFileStarSet, DiskUserInfoGet } = harbelOrdiskClient;
+const { DiskFileStarSet, DiskUserInfoGet } = harbelOrdiskClient;
 const password = 'open sesame';
 
 let machine: Machine;
 let cloud: CloudClient;
+let drive: CloudFiles;
 let box: SafeBoxClient;
 let page: Frame;
 let main: string;
@@ -29,7 +30,7 @@ beforeAll(async () => {
   machine = await Machine.start();
   opened = noteOpened(machine, 'text/plain');
   cloud = machine.cloudClient();
-  await cloud.signIn(demoAccount);
+  drive = await CloudFiles.of(cloud);
   main = (await cloud.call(DiskUserInfoGet, {})).main_dir_key;
   folder = await createFolder(cloud, main, '日记');
   for (const name of ['files', 'search', 'home']) await upload(`${name}.txt`, Buffer.from(name));
@@ -162,14 +163,9 @@ test('what is moved out again is what it was', async () => {
   await rowOf(page, 'home.txt').waitFor({ state: 'detached' });
   await press('文件');
   await rowOf(page, 'home.txt').waitFor();
-  const { FileItem_items: files } = await cloud.call(DiskDirFileInfoList, {
-    dir_key: folder,
-    load_type: 1,
-    local_version: '',
-    count: 10,
-  });
+  const { files } = await drive.list(folder);
   expect(files.map(({ filename }) => filename)).toEqual(['home.txt']);
-  expect(await downloadFile(cloud, folder, files[0]!.file_id)).toEqual(Buffer.from('home'));
+  expect(await drive.contentOf(files[0]!)).toEqual(Buffer.from('home'));
 });
 
 test('a folder takes the last save of a document deep in it along, and no copy stays here', async () => {

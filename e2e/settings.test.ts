@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Frame } from 'playwright-core';
@@ -140,10 +140,6 @@ test('a change of language in the middle of transfers loses none, and does none 
   const uploaded = Object.keys(tree).filter(name => name.endsWith('.bin'));
   expect(uploaded.sort()).toEqual([...photos, 'film.bin']);
   for (const name of photos) {
-    expect(tree[name]).toBe(
-      createHash('sha1')
-        .update(readFileSync(home(name)))
-        .digest('hex'),
-    );
+    expect(tree[name]).toBe(hash('sha1', readFileSync(home(name))));
   }
 });
