@@ -241,9 +241,14 @@ test('what the cloud holds is not sent again, and what is dropped twice arrives 
   const [first, copy] = ['first.bin', 'copy.bin'].map(name => path.join(machine.folder, name));
   writeFileSync(first!, randomBytes(20 * mebibyte));
   copyFileSync(first!, copy!);
+  // Whoever drops a file that is there already is asked about its name.
+  await holdTransfersTo(slow);
   await filesAndFolders();
   await dropFiles(page, [first!]);
   await dropFiles(page, [first!]);
+  await transfers().open('上传');
+  await expect.poll(() => transfers().row('first.bin').count()).toBe(2);
+  await holdTransfersTo();
   await transfers().open('完成');
   await transfers().finishes('first.bin');
   const sent = await uploadRequests();
