@@ -170,12 +170,17 @@ export class Machine {
     });
   }
 
-  /** Ends the client, whatever state it is in, and removes its data. */
-  async forgetClient(): Promise<void> {
+  /** Ends host and browser at once, as a power cut does. */
+  async killClient(): Promise<void> {
     for (let left = this.clientProcesses(); left.length; left = this.clientProcesses()) {
       for (const pid of left) kill(pid);
       await wait(10);
     }
+  }
+
+  /** Ends the client, whatever state it is in, and removes its data. */
+  async forgetClient(): Promise<void> {
+    await this.killClient();
     rmSync(this.userData, { recursive: true, force: true, maxRetries: 10 });
   }
 
@@ -222,7 +227,7 @@ export class Machine {
   }
 }
 
-export function kill(pid: number): void {
+function kill(pid: number): void {
   try {
     process.kill(pid, 'SIGKILL');
   } catch {

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { readdirSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { fileURLToPath } from 'node:url';
@@ -12,7 +12,7 @@ import { harbelShare } from '../common/wire/harbelShare';
 import { invoke } from './bridge';
 import { CloudFiles } from './CloudFiles';
 import { type Client, demoAccount } from './client';
-import { kill, Machine } from './machine';
+import { Machine } from './machine';
 import { breaks } from './netlab/breaks';
 import { compare, diagnose, moveIn } from './netlab/diagnose';
 import { TestNetwork } from './netlab/TestNetwork';
@@ -20,7 +20,7 @@ import { patience } from './patience';
 import { Program } from './program';
 
 const { netdiag } = channels;
-const { DiskDirFileInfoList, DiskUserInfoGet, DiskRecycleList } = harbelOrdiskClient;
+const { DiskUserInfoGet, DiskRecycleList } = harbelOrdiskClient;
 const { HarbelShareList } = harbelShare;
 
 const network = TestNetwork.current();
@@ -51,7 +51,7 @@ else {
     {
       when: 'the client is killed and starts again',
       async end({ machine }: Scene) {
-        for (const pid of machine.clientProcesses()) kill(pid);
+        await machine.killClient();
         await machine.startClient({ env: { TMPDIR: machine.folder } });
       },
       losses: [],
@@ -59,21 +59,16 @@ else {
     {
       when: 'the client is killed and starts again, but for what somebody has put there',
       async end({ machine, files }: Scene) {
-        for (const pid of machine.clientProcesses()) kill(pid);
+        await machine.killClient();
         const { cloud } = files;
-        const { main_dir_key } = await cloud.call(DiskUserInfoGet, {});
-        const { DirItem_items } = await cloud.call(DiskDirFileInfoList, {
-          dir_key: main_dir_key,
-          load_type: 1,
-        });
-        const { dir_key, dir_name } = DirItem_items.find(({ dir_name }) => dir_name.includes('上传测速'))!;
+        const { folders } = await files.list();
+        const { dir_key, dir_name } = folders.find(({ dir_name }) => dir_name.includes('上传测速'))!;
         const part = await createFolder(cloud, dir_key, 'up-small');
         const content = Buffer.from('mine');
         await uploadFile(cloud, { folder: part, name: 'small_001.bin', content });
         await uploadFile(cloud, { folder: dir_key, name: 'mine.txt', content });
         await machine.startClient({ env: { TMPDIR: machine.folder } });
-        const sha = createHash('sha1').update(content).digest('hex');
-        return { [dir_name]: '', [`${dir_name}/mine.txt`]: sha };
+        return { [dir_name]: '', [`${dir_name}/mine.txt`]: hash('sha1', content) };
       },
       losses: [],
     },

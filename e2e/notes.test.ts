@@ -5,7 +5,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest
 import { NoteClient } from '../cloud/client/NoteClient';
 import { type Client, demoAccount, setAhead } from './client';
 import { lastingPort } from './lastingPort';
-import { dist, kill, Machine } from './machine';
+import { dist, Machine } from './machine';
 
 let machine: Machine;
 let client: Client;
@@ -100,10 +100,7 @@ test.each([
   {
     when: 'it is killed',
     name: 'killed ',
-    async end() {
-      for (const pid of machine.clientProcesses()) kill(pid);
-      await client.program.ended;
-    },
+    end: () => machine.killClient(),
     lost: 22,
   },
 ])('what is typed when $when is there after the next start', async ({ name, end, lost }) => {

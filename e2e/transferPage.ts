@@ -20,6 +20,18 @@ export function transferPage(page: Frame) {
     },
     shows: (text: string) => page.locator('.transfer-row', { hasText: text }).first().waitFor(),
     press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
+    /** The first button of this name that is enabled. Answers whether there was one. */
+    async pressIfThere(name: string): Promise<boolean> {
+      const button = page.getByRole('button', { name, exact: true }).and(page.locator(':enabled')).first();
+      try {
+        await button.waitFor({ timeout: 500 });
+        // A busy page answers a click late.
+        await button.click({ timeout: 10_000 });
+        return true;
+      } catch {
+        return false;
+      }
+    },
     /** Something is on its way. On a slow line its speed may not be known yet. */
     moves: () =>
       page
@@ -34,6 +46,9 @@ export function transferPage(page: Frame) {
       await this.ends('上传');
       await this.ends('下载');
     },
+    /** The names of all rows in view that are paused. */
+    pausedNames: () =>
+      page.locator('.transfer-row', { hasText: '已暂停' }).locator('.transfer-row__name').allTextContents(),
     async percentOf(name: string): Promise<number> {
       const text = await row(name).locator('.transfer-row__size').textContent();
       return Number(/\((\d+)%\)/.exec(text ?? '')?.[1]);

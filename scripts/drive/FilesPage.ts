@@ -44,6 +44,14 @@ export class FilesPage {
     await rowOf(this.frame, name).click(besideName);
   }
 
+  async renameSelected(name: string): Promise<void> {
+    await this.press('F2');
+    await this.press('Control+a');
+    await this.type(name);
+    await this.press('Enter');
+    await rowOf(this.frame, name).waitFor();
+  }
+
   async sortBy(column: string): Promise<void> {
     await this.frame.getByRole('columnheader', { name: column }).getByRole('button').click();
   }

@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { type Client, demoAccount } from '../../e2e/client';
-import { kill, type Machine } from '../../e2e/machine';
+import type { Machine } from '../../e2e/machine';
 import type { Dice } from './Dice';
 
 /** Somebody wrote in a note for a while. */
@@ -93,9 +93,9 @@ export class NoteWriter {
   /** Which may take along what was written last. */
   private async kill(): Promise<void> {
     this.say('is killed');
-    for (const pid of this.machine.clientProcesses()) kill(pid);
-    for (const [word, time] of this.words) if (time > Date.now() - 2500) this.words.delete(word);
-    await this.client.program.ended;
+    const killedAt = Date.now();
+    await this.machine.killClient();
+    for (const [word, time] of this.words) if (time > killedAt - 2500) this.words.delete(word);
     await this.startAgain();
   }
 

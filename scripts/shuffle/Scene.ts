@@ -4,7 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { CloudClient } from '../../cloud/client/CloudClient';
 import type { Fault } from '../../cloud/control/Faults';
 import { CloudFiles } from '../../e2e/CloudFiles';
-import { type Client, showFiles, until } from '../../e2e/client';
+import { type Client, openMainFolder, showFiles, until } from '../../e2e/client';
 import { dist, Machine } from '../../e2e/machine';
 import { hasSmallDisk, SmallDisk } from '../../e2e/SmallDisk';
 import { transferPage } from '../../e2e/transferPage';
@@ -55,36 +55,11 @@ export class Scene {
     return transferPage(this.files.frame);
   }
 
-  /** The main folder as it is now. */
-  async showFiles(): Promise<void> {
-    await this.files.open();
-    await this.files.press('F5');
-  }
-
   async select(name: string): Promise<void> {
-    await this.showFiles();
+    await openMainFolder(this.files.frame);
     // A click on what is selected alone would let it go.
     const selected = this.files.frame.locator('[data-row-id][aria-selected=true]');
     if (!(await selected.filter({ has: this.files.row(name) }).count())) await this.files.select(name);
-  }
-
-  /** The first button of this name that can be pressed; says whether there was one. */
-  async pressIfThere(name: string): Promise<boolean> {
-    const { frame } = this.files;
-    const buttons = frame.getByRole('button', { name, exact: true }).and(frame.locator(':enabled'));
-    const button = buttons.first();
-    const isThere = await button.waitFor({ timeout: 500 }).then(
-      () => true,
-      () => false,
-    );
-    // A busy page answers a click late.
-    return (
-      isThere &&
-      button.click({ timeout: 10_000 }).then(
-        () => true,
-        () => false,
-      )
-    );
   }
 
   async reloadPage(): Promise<void> {
@@ -106,10 +81,6 @@ export class Scene {
       await frame.getByRole('button', { name, exact: true }).click();
     await this.client.page('login');
     this.files = new FilesPage(await this.client.signIn());
-  }
-
-  async killClient(): Promise<void> {
-    await this.client.program.kill();
   }
 
   async startClient(): Promise<void> {

@@ -1,18 +1,16 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 
 /** What lies below a folder: the SHA-1 of each file by its path, and an empty text for each folder. */
 export type Tree = Record<string, string>;
 
-export const sha1 = (content: Uint8Array) => createHash('sha1').update(content).digest('hex');
-
 export function treeOfDisk(folder: string): Tree {
   const entries = readdirSync(folder, { recursive: true, withFileTypes: true });
   return Object.fromEntries(
     entries.map(entry => {
       const file = path.join(entry.parentPath, entry.name);
-      const content = entry.isFile() ? sha1(readFileSync(file)) : '';
+      const content = entry.isFile() ? hash('sha1', readFileSync(file)) : '';
       return [path.relative(folder, file), content];
     }),
   );

@@ -2,6 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
 import { until } from '../../e2e/client';
 import { checkpointEndings } from '../../main/transfer/download/checkpointFiles';
+import { rowTells } from './rowTells';
 import type { Scene } from './Scene';
 import { type Model, numberOf } from './steps';
 import { type Tree, treeOfDisk } from './Tree';
@@ -11,9 +12,6 @@ interface Row {
   name: string;
   text: string;
 }
-
-/** The same was sent again before it had gone up. */
-const overtaken = '已被较新的上传取代';
 
 const tabs = ['上传', '下载'] as const;
 
@@ -109,7 +107,8 @@ export async function findings(scene: Scene, model: Model, rows: Row[]): Promise
   ];
   return [
     ...rows
-      .filter(({ name, text }) => !model.doomed.has(numberOf(name)) && !text.includes(overtaken))
+      // The same was sent again before an outdated one had gone up.
+      .filter(({ name, text }) => !model.doomed.has(numberOf(name)) && !rowTells(text, 'upload/outdated'))
       .map(({ text }) => `Nothing is in the way of ${text}`),
     ...compare('The cloud', model.cloud, await scene.drive.tree()),
     ...compare('The disk', model.disk, treeOfDisk(scene.downloads)),

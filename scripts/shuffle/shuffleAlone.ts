@@ -1,9 +1,10 @@
-import { cpSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { hasSmallDisk } from '../../e2e/SmallDisk';
 import { Dice } from './Dice';
+import { keepClient } from './keepClient';
 import { findings, settle } from './outcome';
 import { Scene } from './Scene';
 import { download, type Model, type Round, steps, upload } from './steps';
@@ -65,22 +66,17 @@ async function clear(scene: Scene): Promise<void> {
   ] as const;
   for (const [tab, label] of buttons) {
     await scene.transfers.open(tab);
-    await scene.pressIfThere(label);
+    await scene.transfers.pressIfThere(label);
   }
   await scene.drive.clear();
   for (const folder of [scene.sources, scene.downloads])
     for (const name of readdirSync(folder)) rmSync(path.join(folder, name), { recursive: true });
 }
 
-/** For whoever looks for the cause. */
 async function keepTraces({ machine, files }: Scene, seed: number): Promise<void> {
   const folder = path.join(tmpdir(), `shuffle-${seed}`);
-  cpSync(path.join(machine.userData, 'logs'), folder, { recursive: true });
+  await keepClient(machine, files.frame, folder);
   writeFileSync(path.join(folder, 'cloud.log'), machine.cloud.output);
-  await files.frame
-    .page()
-    .screenshot({ path: path.join(folder, 'page.png') })
-    .catch(() => {}); // it may be gone
   console.log(`FOUND     The logs and a picture of the page lie in ${folder}`);
 }
 

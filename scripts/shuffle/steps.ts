@@ -1,14 +1,14 @@
-import { randomBytes } from 'node:crypto';
+import { hash, randomBytes } from 'node:crypto';
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Fault } from '../../cloud/control/Faults';
-import { dropFiles } from '../../e2e/client';
+import { dropFiles, openMainFolder } from '../../e2e/client';
 import { numberedName } from '../../main/transfer/download/localFileName';
 import type { Dice } from './Dice';
 import { makeThing } from './makeThing';
 import type { Scene } from './Scene';
-import { partOf, renamed, sha1, type Tree, take, treeOfDisk } from './Tree';
+import { partOf, renamed, type Tree, take, treeOfDisk } from './Tree';
 
 /** What must have come of all steps in the end. */
 export interface Model {
@@ -106,7 +106,7 @@ async function uploadOther({ scene, model, dice, say }: Round, top: string, file
   const content = randomBytes(dice.between(4, 12) * 1_000_000);
   mkdirSync(path.dirname(other), { recursive: true });
   writeFileSync(other, content);
-  model.replaced.add(sha1(content));
+  model.replaced.add(hash('sha1', content));
   model.doubled.add(top);
   await dropAgain(scene, path.join(elsewhere, top));
 }
@@ -114,9 +114,8 @@ async function uploadOther({ scene, model, dice, say }: Round, top: string, file
 /** What is paused sends what it holds when it goes on. */
 const editPaused: Step = async ({ scene, model, dice, say }) => {
   await scene.transfers.open('上传');
-  await scene.pressIfThere('全部暂停');
-  const rows = scene.files.frame.locator('.transfer-row', { hasText: '已暂停' });
-  const names = await rows.locator('.transfer-row__name').allTextContents();
+  await scene.transfers.pressIfThere('全部暂停');
+  const names = await scene.transfers.pausedNames();
   const files = Object.keys(model.cloud).filter(
     file =>
       names.includes(path.basename(file)) &&
@@ -129,7 +128,7 @@ const editPaused: Step = async ({ scene, model, dice, say }) => {
   const content = randomBytes(dice.between(1, 200) * 1000);
   writeFileSync(path.join(scene.sources, file), content);
   model.replaced.add(model.cloud[file]!);
-  model.cloud[file] = sha1(content);
+  model.cloud[file] = hash('sha1', content);
 };
 
 export const download: Step = async ({ scene, model, dice, say }) => {
@@ -159,11 +158,7 @@ const rename: Step = async ({ scene, model, dice, say }) => {
   model.settled[model.settled.indexOf(name)] = next;
   if (model.downloaded.includes(name)) model.downloaded.push(next);
   await scene.select(name);
-  await scene.files.press('F2');
-  await scene.files.press('Control+a');
-  await scene.files.type(next);
-  await scene.files.press('Enter');
-  await scene.files.row(next).waitFor();
+  await scene.files.renameSelected(next);
 };
 
 const move: Step = async ({ scene, model, dice, say }) => {
@@ -198,7 +193,7 @@ const steerAll: Step = async ({ scene, model, dice, say }) => {
   const label = dice.pick(['全部暂停', '全部暂停', '全部开始', '全部开始', '重试失败项', '全部取消']);
   say(`${tab}: ${label}`);
   await scene.transfers.open(tab);
-  const isPressed = await scene.pressIfThere(label);
+  const isPressed = await scene.transfers.pressIfThere(label);
   if (isPressed && label === '全部取消')
     for (const name of tab === '上传' ? model.uploaded : model.downloaded) model.loose.add(name);
 };
@@ -208,7 +203,7 @@ const steerOne: Step = async ({ scene, model, dice, say }) => {
   const label = dice.pick(['暂停任务', '恢复任务', '重试任务', '删除任务']);
   say(`${tab}: ${label}`);
   await scene.transfers.open(tab);
-  const isPressed = await scene.pressIfThere(label);
+  const isPressed = await scene.transfers.pressIfThere(label);
   // Its own retry also sends what a newer upload has overtaken.
   if (isPressed && label === '重试任务') for (const name of model.doubled) model.loose.add(name);
   // Which file it was, the next look at the list may tell differently.
@@ -238,12 +233,12 @@ const signOut: Step = async ({ scene, model, say }) => {
 const killClient: Step = async ({ scene, model, say }) => {
   say('kill the client and start it');
   forgetTasksSince(model, Math.min(performance.now(), model.fullSince) - noted);
-  await scene.killClient();
+  await scene.machine.killClient();
   await start(scene, model);
 };
 
-/** What was dropped is compared with the cloud first, for so many milliseconds on a busy machine. */
-const taken = 2000;
+/** In milliseconds: a client that ends sooner after a drop may forget it, since it compares it with the cloud first. */
+export const taken = 2000;
 /** The lists are kept so long after a change at the latest, in milliseconds. */
 const noted = 8000;
 
@@ -349,7 +344,7 @@ export const steps: Step[] = [
 ];
 
 async function drop(scene: Scene, name: string): Promise<void> {
-  await scene.showFiles();
+  await openMainFolder(scene.files.frame);
   await dropFiles(scene.files.frame, [path.join(scene.sources, name)]);
 }
 

@@ -1,23 +1,38 @@
-import { createHash } from 'node:crypto';
+import { hash } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Frame } from 'playwright-core';
-import { besideName, type Client, dropFiles, rowOf, showFiles, until } from '../../../e2e/client';
+import {
+  besideName,
+  type Client,
+  dropFiles,
+  openMainFolder,
+  pressKey,
+  rowOf,
+  showFiles,
+  until,
+} from '../../../e2e/client';
 import { noteOpened } from '../../../e2e/editors';
-import { kill, type Machine } from '../../../e2e/machine';
+import type { Machine } from '../../../e2e/machine';
 import { transferPage } from '../../../e2e/transferPage';
+import { FilesPage } from '../../drive/FilesPage';
 import type { Dice } from '../Dice';
 import { rowsOf } from '../outcome';
+import { rowTells } from '../rowTells';
+import { taken } from '../steps';
 import type { Removal, Wish } from './Wish';
 
 /** In milliseconds: nobody waits longer for the page. */
 const patience = 8000;
-/** What was dropped is noted so soon. */
-const taken = 2000;
+/** Reasons that tell what another try replaces. */
+const replacing = [
+  'upload/outdated',
+  'upload/replaces-newer',
+  'upload/replaces-nothing',
+  'upload/replaces-other',
+] as const;
 const emptyPlace = { x: 640, y: 600 };
-
-const sha1 = (text: string) => createHash('sha1').update(text).digest('hex');
 
 interface Surroundings {
   machine: Machine;
@@ -66,7 +81,7 @@ export class Person {
     this.dayNames = Array.from({ length: 16 }, (_, day) => `day ${day + 1} ${seed}.txt`);
     await this.tryTo(async () => {
       await this.showUploads();
-      await this.pressIfThere('清空失败项');
+      await this.transfers.pressIfThere('清空失败项');
     });
   }
 
@@ -133,7 +148,7 @@ export class Person {
   async startUploads(): Promise<void> {
     await this.showUploads();
     for (const name of ['全部开始', '重试失败项']) {
-      await this.pressIfThere(name);
+      await this.transfers.pressIfThere(name);
       await wait(1000);
     }
   }
@@ -187,7 +202,7 @@ export class Person {
     if (this.around.dice.below(3)) return;
     this.say('pauses that at once');
     await this.showUploads();
-    await this.pressIfThere('全部暂停');
+    await this.transfers.pressIfThere('全部暂停');
   }
 
   private async openDocument(): Promise<void> {
@@ -204,7 +219,7 @@ export class Person {
     const file = existsSync(this.opened) && readFileSync(this.opened, 'utf8').trim();
     if (!file || !existsSync(file)) return;
     writeFileSync(this.opened, '');
-    const text = sha1(readFileSync(file, 'utf8'));
+    const text = hash('sha1', readFileSync(file, 'utf8'));
     let wish = this.wishes.find(other => other.file === file);
     if (!wish) {
       wish = { ...this.wishFor(file, [path.basename(file)]), isDocument: true };
@@ -226,10 +241,9 @@ export class Person {
   private async editPaused(): Promise<void> {
     const { dice } = this.around;
     await this.showUploads();
-    if (!(await this.pressIfThere('全部暂停'))) return;
+    if (!(await this.transfers.pressIfThere('全部暂停'))) return;
     await wait(1000);
-    const rows = this.page.locator('.transfer-row', { hasText: '已暂停' });
-    const names = await rows.locator('.transfer-row__name').allTextContents();
+    const names = await this.transfers.pausedNames();
     const wishes = this.wishes.filter(
       ({ isDocument, names: [name] }) => !isDocument && names.includes(name!),
     );
@@ -240,14 +254,14 @@ export class Person {
       this.say(`pauses all and edits ${wish.names.join('/')} (${this.textOf(wish)})`);
     } else this.say('pauses all');
     await wait(dice.below(10_000));
-    if (dice.below(3)) await this.pressIfThere('全部开始');
+    if (dice.below(3)) await this.transfers.pressIfThere('全部开始');
   }
 
   private async steerUploads(): Promise<void> {
     const label = this.around.dice.pick(['全部暂停', '全部开始', '全部开始', '重试失败项', '重试任务']);
     await this.showUploads();
     if (label !== '重试任务') {
-      if (await this.pressIfThere(label)) this.say(`presses ${label}`);
+      if (await this.transfers.pressIfThere(label)) this.say(`presses ${label}`);
       return;
     }
     const button = this.page.getByRole('button', { name: label });
@@ -255,9 +269,8 @@ export class Person {
     if (!(await row.isVisible())) return;
     const text = (await row.textContent())!;
     const wishes = this.wishes.filter(({ names }) => names.some(name => text.includes(name)));
-    const isTold = /重试将|较新的上传/.test(text);
     this.say(`presses ${label} of ${text}`);
-    if (isTold) for (const wish of wishes) wish.triedAgain.push(Date.now());
+    if (rowTells(text, ...replacing)) for (const wish of wishes) wish.triedAgain.push(Date.now());
     await row.getByRole('button', { name: label }).click();
   }
 
@@ -271,11 +284,7 @@ export class Person {
     this.say(`renames ${name} to ${next}`);
     for (const { names } of this.wishes) if (names.includes(name)) names.push(next);
     await rowOf(this.page, name).click(besideName);
-    await this.press('F2');
-    await this.press('Control+a');
-    await this.keyboard.type(next);
-    await this.press('Enter');
-    await rowOf(this.page, next).waitFor();
+    await new FilesPage(this.page).renameSelected(next);
   }
 
   private async move(): Promise<void> {
@@ -354,10 +363,10 @@ export class Person {
 
   private async kill(): Promise<void> {
     this.say('is killed');
-    for (const pid of this.around.machine.clientProcesses()) kill(pid);
+    const killedAt = Date.now();
+    await this.around.machine.killClient();
     for (const wish of this.wishes)
-      if (!wish.isDocument && wish.writtenAt > Date.now() - taken) wish.isLoose = true;
-    await this.client.program.ended;
+      if (!wish.isDocument && wish.writtenAt > killedAt - taken) wish.isLoose = true;
     await this.startAgain();
   }
 
@@ -396,8 +405,8 @@ export class Person {
   private write(wish: Wish, length = 0): void {
     const name = `${this.name}${++this.count}`;
     const text = `${name} `.repeat(1 + length / name.length).padEnd(20 + this.count, '.');
-    this.around.texts.set(sha1(text), name);
-    wish.texts.push(sha1(text));
+    this.around.texts.set(hash('sha1', text), name);
+    wish.texts.push(hash('sha1', text));
     wish.sizes.push(text.length);
     wish.writtenAt = Date.now();
     writeFileSync(wish.file, text);
@@ -414,11 +423,8 @@ export class Person {
       await row.or(head).first().waitFor();
       if (await row.isVisible()) await row.click();
       await head.waitFor();
-    } else {
-      await this.page.getByRole('button', { name: '文件', exact: true }).click();
-      if (await this.top.isVisible()) await this.top.click();
-    }
-    await this.press('F5');
+      await this.press('F5');
+    } else await openMainFolder(this.page);
     await wait(500);
     if (!group && !this.around.dice.below(3)) await this.enterFolder();
   }
@@ -450,7 +456,7 @@ export class Person {
       location.hash = hash;
     }, place);
 
-  private showUploads = () => transferPage(this.page).open('上传');
+  private showUploads = () => this.transfers.open('上传');
 
   /** Those of the names that can be seen. */
   private async namesOf(names: string[]): Promise<string[]> {
@@ -460,22 +466,15 @@ export class Person {
     return found;
   }
 
-  private async pressIfThere(name: string): Promise<boolean> {
-    const button = this.page.getByRole('button', { name, exact: true });
-    if (!(await button.isVisible()) || !(await button.isEnabled())) return false;
-    await button.click();
-    return true;
-  }
-
   private async tidyUp(): Promise<void> {
     if (await this.answerQuestion()) return;
     await this.press('Escape');
     await this.press('Escape');
   }
 
-  private get keyboard() {
-    return this.page.page().keyboard;
+  private get transfers() {
+    return transferPage(this.page);
   }
 
-  private press = (key: string) => Promise.race([this.keyboard.press(key), wait(2000)]);
+  private press = (key: string) => pressKey(this.page, key);
 }

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { rowTells } from '../rowTells';
 import type { Content, Contents } from './Contents';
 import type { Person } from './Person';
 import type { Removal, Wish } from './Wish';
@@ -9,6 +10,22 @@ export interface Told {
   /** The names of documents whose edits are kept on the machine. */
   copies: string[];
 }
+
+/** Failures that another try mends once all is well. */
+const passing = [
+  'task/interrupted',
+  'task/never-begun',
+  'network/failed',
+  'network/offline',
+  'service/busy',
+  'service/failed',
+  'service/refused',
+  'upload/bad-answer',
+  'upload/no-channel',
+  'upload/stalled',
+  'upload/timed-out',
+  'edit/later',
+] as const;
 
 /** The short names of all that were written, by their hashes. */
 type Texts = ReadonlyMap<string, string>;
@@ -94,10 +111,10 @@ const isRowOf = (wish: Wish, row: string) =>
   isOf(wish, row) &&
   (!row.includes(' B (') || wish.sizes.some(size => size > 1000 || row.includes(`${size} B (`)));
 
-/** What doesn't go on though all is well and everything was started. */
+/** Rows that don't go on though all is well and everything was started. */
 export const stuckIn = ({ name }: Person, { rows }: Told): string[] =>
   rows
-    .filter(row => /重试即可继续|任务尚未开始|已暂停|网络|稍后/.test(row))
+    .filter(row => row.includes('已暂停') || rowTells(row, ...passing))
     .map(row => `${name} has a row that stands still: ${row}`);
 
 /** Texts that are there more often than anybody has wanted. */

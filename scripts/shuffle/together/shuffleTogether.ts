@@ -1,4 +1,4 @@
-import { cpSync, mkdirSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -12,6 +12,7 @@ import { CloudFiles } from '../../../e2e/CloudFiles';
 import { demoAccount } from '../../../e2e/client';
 import { Machine } from '../../../e2e/machine';
 import { Dice } from '../Dice';
+import { keepClient } from '../keepClient';
 import { Contents } from './Contents';
 import { changeWeather } from './changeWeather';
 import { doublesIn, lossesIn, missingIn, partedIn, stuckIn, type Told, timeOf } from './findings';
@@ -23,7 +24,7 @@ const roundTime = 100_000;
 /** By then each client has seen that all is well again, and has sent what it had. */
 const longestWait = 90_000;
 
-interface Scene {
+interface Team {
   cloud: CloudClient;
   machines: Machine[];
   people: Person[];
@@ -59,7 +60,7 @@ export async function shuffleTogether({ seed: first, minutes, inGroup }: Chances
       say,
     });
   });
-  const scene = { cloud, machines, people, texts };
+  const team = { cloud, machines, people, texts };
   const end = Date.now() + minutes * 60_000;
   const stop = async () => {
     for (const machine of machines.toReversed()) await machine.stop();
@@ -76,12 +77,12 @@ export async function shuffleTogether({ seed: first, minutes, inGroup }: Chances
       await drive.clear();
       await group?.clear();
       for (const person of people) await person.beginRound(seed);
-      const found = await playRound(scene, dice, say);
+      const found = await playRound(team, dice, say);
       console.log(`\n— seed ${seed}`);
       for (const finding of found) console.log(`FOUND     ${finding}`);
       if (found.length) {
         process.exitCode = 1;
-        console.log(`FOUND     The logs of a and b lie in ${await keepTraces(scene, seed, steps)}`);
+        console.log(`FOUND     The logs of a and b lie in ${await keepTraces(team, seed, steps)}`);
       }
       console.log(steps.join('\n'));
     }
@@ -91,7 +92,7 @@ export async function shuffleTogether({ seed: first, minutes, inGroup }: Chances
 }
 
 async function playRound(
-  { cloud, people, texts }: Scene,
+  { cloud, people, texts }: Team,
   dice: Dice,
   say: (step: string) => void,
 ): Promise<string[]> {
@@ -145,20 +146,11 @@ async function tellsOf(person: Person): Promise<Told> {
 }
 
 /** For whoever looks for the cause. Answers their folder. */
-async function keepTraces(
-  { cloud, machines, people }: Scene,
-  seed: number,
-  steps: string[],
-): Promise<string> {
+async function keepTraces({ cloud, machines, people }: Team, seed: number, steps: string[]): Promise<string> {
   const folder = path.join(tmpdir(), `shuffle-${seed}`);
   for (const [at, { name, page }] of people.entries()) {
-    cpSync(path.join(machines[at]!.userData, 'logs'), path.join(folder, name), { recursive: true });
-    await page
-      .page()
-      .screenshot({ path: path.join(folder, `${name}.png`) })
-      .catch(() => {}); // it may be gone
+    await keepClient(machines[at]!, page, path.join(folder, name));
   }
-  mkdirSync(folder, { recursive: true });
   writeFileSync(path.join(folder, 'steps.log'), steps.join('\n'));
   for (const name of ['history', 'log'])
     writeFileSync(
