@@ -11,6 +11,7 @@ export const hostFailureTexts = {
   'download/volume-missing': '原下载磁盘未挂载，请连接后重试',
   'torrent/wrong-type': '仅支持 .torrent 种子文件',
   'open/no-program': '没有可以打开此文件的程序',
+  'open/no-file': '文件不存在',
   'player/missing': '播放视频需要先安装 mpv',
   'player/ended': '播放器无法播放此视频',
   'player/silent': '播放器没有响应，请重试',

@@ -3,7 +3,7 @@ import type { NativeEditChange, NativeOpenStatus } from '../../common/nativeOpen
 import { TransferErrorCode } from '../../common/transferErrorCode';
 import { createMainLogger } from '../log/logger';
 import type { AccountEdits, EditStorage } from './EditStorage';
-import { toldBy } from './OpenFailure';
+import { statusWords } from './OpenFailure';
 import type { FileWatcher } from './programs/FileWatcher';
 import { systemApp } from './programs/OpenHelper';
 import { SavedEdits } from './SavedEdits';
@@ -112,7 +112,7 @@ export class FollowedCopies {
       initialStat: (record?.kept ?? record)?.version ?? null,
       onFileBeside(file: string) {
         if (!edits.copies.beside.resolve(uuid, path.basename(file))) return;
-        onStatus({ fileId, status: 'error', ...toldBy('edit/other-name') });
+        onStatus({ fileId, status: 'error', ...statusWords('edit/other-name') });
       },
     };
   }
@@ -125,7 +125,7 @@ export class FollowedCopies {
     this.needs.onStatus({
       fileId,
       status: 'error',
-      ...toldBy('edit/target-changed'),
+      ...statusWords('edit/target-changed'),
       errorCode: TransferErrorCode.SOURCE_MISSING,
     });
   }

@@ -15,7 +15,7 @@ import type { TransferMembership } from '../transfer/TransferMembership';
 import type { AccountEdits, EditStorage } from './EditStorage';
 import { FollowedCopies } from './FollowedCopies';
 import { failedOpening } from './failedOpening';
-import { OpenFailure, toldBy } from './OpenFailure';
+import { OpenFailure, statusWords } from './OpenFailure';
 import type { FileWatcher } from './programs/FileWatcher';
 import { NoProgram, type OpenHelper, systemApp } from './programs/OpenHelper';
 import { byLastUse } from './records/byLastUse';
@@ -304,7 +304,7 @@ export class NativeOpenManager {
     const isWaiting = backups.hasPendingBackup(copy.fileId);
     const isRetired = backups.retireTarget(copy, copy.uuid);
     const wasFollowed = this.followed.unfollow(copy.fileId);
-    if (!isRetired) throw new OpenFailure(toldBy('open/old-copy'), TransferErrorCode.LOCAL_IO_DENIED);
+    if (!isRetired) throw new OpenFailure(statusWords('open/old-copy'), TransferErrorCode.LOCAL_IO_DENIED);
     if (wasFollowed) this.followed.followOutdated([copy]);
     this.workCopies.delete(copy.fileId);
     if (isWaiting) this.tellOfKeptSave(copy);
@@ -334,7 +334,7 @@ export class NativeOpenManager {
   }
 
   private tellOfKeptSave({ fileId, fileName }: Pick<WorkCopy, 'fileId' | 'fileName'>): void {
-    this.needs.onStatus({ fileId, fileName, status: 'error', ...toldBy('edit/outdated') });
+    this.needs.onStatus({ fileId, fileName, status: 'error', ...statusWords('edit/outdated') });
   }
 
   private async downloadFile(opening: Opening): Promise<WorkCopy> {

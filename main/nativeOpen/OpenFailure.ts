@@ -2,10 +2,10 @@ import { type FailureReason, type HostFailureCode, hostTextOf } from '../../comm
 import type { NativeOpenStatus } from '../../common/nativeOpen';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../common/transferErrorCode';
 
-type Told = Pick<NativeOpenStatus, 'error' | 'failure'>;
+type StatusWords = Pick<NativeOpenStatus, 'error' | 'failure'>;
 
 /** What a page is told of a failure. */
-export function toldBy(code: HostFailureCode, values?: FailureReason['values']): Told {
+export function statusWords(code: HostFailureCode, values?: FailureReason['values']): StatusWords {
   const failure = { code, values };
   return { error: hostTextOf(failure), failure };
 }
@@ -15,10 +15,10 @@ export class OpenFailure extends Error {
   override name = 'OpenFailure';
 
   constructor(
-    readonly told: Told,
+    readonly words: StatusWords,
     readonly errorCode: number,
   ) {
-    super(told.error);
+    super(words.error);
   }
 }
 

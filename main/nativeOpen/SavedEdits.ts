@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { NativeEditChange, NativeOpenStatus } from '../../common/nativeOpen';
 import { createMainLogger } from '../log/logger';
 import type { AccountEdits, EditStorage } from './EditStorage';
-import { diskErrorCode, toldBy } from './OpenFailure';
+import { diskErrorCode, statusWords } from './OpenFailure';
 import { fileVersionOf, probeFileStat } from './records/fileVersion';
 import type { OpenCopy, WorkCopy } from './WorkCopy';
 
@@ -98,7 +98,7 @@ export class SavedEdits {
         onStatus({
           fileId,
           status: 'error',
-          ...toldBy('edit/not-kept'),
+          ...statusWords('edit/not-kept'),
           errorCode: diskErrorCode(error, 'upload'),
         });
       }

@@ -8,7 +8,7 @@ import type { DownloadService } from '../transfer/download/DownloadService';
 import type { TransferMembership } from '../transfer/TransferMembership';
 import type { AccountEdits, EditStorage } from './EditStorage';
 import { fetchWorkFile } from './fetchWorkFile';
-import { diskErrorCode, OpenFailure, toldBy } from './OpenFailure';
+import { diskErrorCode, OpenFailure, statusWords } from './OpenFailure';
 import { isSha1, snapshotName } from './records/editNames';
 import { editTargetOf } from './records/editTargets';
 import { fileVersionOf, probeFileStat } from './records/fileVersion';
@@ -40,7 +40,7 @@ export class WorkCopyDownloads {
     try {
       await mkdir(folder, { recursive: true, mode: 0o700 }).catch(error => {
         log.error('[native-open] mkdir savePath failed:', error);
-        throw new OpenFailure(toldBy('open/no-folder'), diskErrorCode(error, 'download'));
+        throw new OpenFailure(statusWords('open/no-folder'), diskErrorCode(error, 'download'));
       });
       const localPath = await fetchWorkFile(target, folder, { ...this.needs, signal });
       // After a power cut a copy that lost its content would pass for an edit, and replace the file in the cloud.

@@ -8,7 +8,7 @@ import { startFailure } from '../transfer/download/startFailure';
 import { mapEngineErrorCode } from '../transfer/failures';
 import type { TransferEngineEvent } from '../transfer/TransferEngineEvent';
 import type { TransferMembership } from '../transfer/TransferMembership';
-import { OpenFailure, toldBy } from './OpenFailure';
+import { OpenFailure, statusWords } from './OpenFailure';
 
 const log = createMainLogger('native-open');
 
@@ -44,7 +44,7 @@ export async function fetchWorkFile(
           callback(event) {
             if (event.type === 'process') tellProgress(event.data.processed ?? 0);
             else if (event.type === 'done') resolve(created.targetPath);
-            else reject(new OpenFailure(toldOf(event.error), codeOf(event.error)));
+            else reject(new OpenFailure(wordsOf(event.error), codeOf(event.error)));
           },
         });
         stop = async () => void (await service.stopDownload(created.fileId, true));
@@ -53,11 +53,11 @@ export async function fetchWorkFile(
       } catch (error) {
         log.error('[native-open] downloadFile createDownload failed:', error);
         const { errorCode, failure } = startFailure(error);
-        const told = toldBy('failure/with-reason', {
+        const words = statusWords('failure/with-reason', {
           what: { code: 'open/not-fetched' },
           reason: { code: failure },
         });
-        reject(new OpenFailure(told, errorCode));
+        reject(new OpenFailure(words, errorCode));
       }
       signal.addEventListener('abort', () => reject(signal.reason), { once: true });
     });
@@ -82,4 +82,5 @@ function progressOf({ fileId, fileSize }: NativeOpenTarget, onStatus: Fetching['
 
 type Failure = Extract<TransferEngineEvent, { type: 'fail' }>['error'];
 const codeOf = ({ ret, msg }: Failure) => mapEngineErrorCode(ret, msg);
-const toldOf = ({ msg, failure }: Failure) => (msg ? { error: msg, failure } : toldBy('download/failed'));
+const wordsOf = ({ msg, failure }: Failure) =>
+  msg ? { error: msg, failure } : statusWords('download/failed');

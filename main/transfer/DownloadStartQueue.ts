@@ -1,7 +1,7 @@
 import { TransferErrorCode } from '../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../common/transferTask';
 import type { ShellApp, ShellPage } from '../../shell/types';
-import { failedBy } from './failures';
+import { snapshotFailure } from './failures';
 
 const mostWaiting = 64;
 
@@ -83,7 +83,7 @@ export class DownloadStartQueue {
         this.answer(taskId, {
           status: 'failed',
           errorCode: TransferErrorCode.TARGET_UNAVAILABLE,
-          ...failedBy('download/not-stopped'),
+          ...snapshotFailure('download/not-stopped'),
         });
       }
       this.release(taskId);
@@ -172,7 +172,7 @@ export class DownloadStartQueue {
         ...snapshot,
         status: 'failed',
         errorCode: TransferErrorCode.ENGINE_START_FAILED,
-        ...failedBy('download/not-started'),
+        ...snapshotFailure('download/not-started'),
       };
     }
   }
@@ -182,5 +182,5 @@ export const queueUnavailable = (snapshot: TransferTaskSnapshot): TransferTaskSn
   ...snapshot,
   status: 'failed',
   errorCode: TransferErrorCode.ENGINE_START_FAILED,
-  ...failedBy('download/queue-full'),
+  ...snapshotFailure('download/queue-full'),
 });

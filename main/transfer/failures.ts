@@ -33,26 +33,26 @@ export function osErrnoOf(error: unknown): string | undefined {
 }
 
 /** What an event says of a failure. */
-interface Words {
+interface EventWords {
   msg: string;
   failure?: FailureReason;
 }
 
-/** In the host's words, and without any for pages. */
-export function inWords(code: HostFailureCode, values?: FailureReason['values']): Words {
+/** The host's own text of a code, and the code itself, by which pages find their text. */
+export function eventWords(code: HostFailureCode, values?: FailureReason['values']): EventWords {
   const failure: FailureReason = { code, values };
   return { msg: hostTextOf(failure), failure };
 }
 
-/** Of whatever was thrown. */
-export const wordsOf = (error: unknown): Words => ({
+/** The text of whatever was thrown, and its code if it has one. */
+export const eventWordsOf = (error: unknown): EventWords => ({
   msg: textOfError(error),
   failure: error instanceof HostFailure ? { code: error.code, values: error.values } : undefined,
 });
 
-/** The same for the snapshot of a task. The code's own words stand only where nothing was `said`. */
-export function failedBy(code: HostFailureCode, said = inWords(code)) {
-  return { errorMessage: said.msg || hostFailureTexts[code], failure: said.failure };
+/** What the snapshot of a failed task says: the words of its event, or the text of `code` where the event has none. */
+export function snapshotFailure(code: HostFailureCode, event = eventWords(code)) {
+  return { errorMessage: event.msg || hostFailureTexts[code], failure: event.failure };
 }
 
 /** What the engine threw, by its number. */

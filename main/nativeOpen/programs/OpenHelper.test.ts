@@ -11,13 +11,14 @@ test.each<{
   name?: string;
   hasWord?: boolean;
   accepts?: boolean;
-  problem?: 'no-program';
+  problem?: 'no-program' | 'no-file';
   does: string[];
   answers: string;
 }>([
   { platform: 'linux', does: ['default'], answers: 'system' },
   { platform: 'win32', does: ['default'], answers: 'system' },
   { platform: 'linux', problem: 'no-program', does: ['default'], answers: '没有可以打开此文件的程序' },
+  { platform: 'linux', problem: 'no-file', does: ['default'], answers: '文件不存在' },
   { platform: 'darwin', name: '/w/a.txt', does: ['default'], answers: 'system' },
   { platform: 'darwin', hasWord: true, does: [preferred], answers: 'Microsoft Word' },
   { platform: 'darwin', accepts: true, does: [preferred, 'asks', 'default'], answers: 'system' },

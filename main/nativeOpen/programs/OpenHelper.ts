@@ -45,7 +45,7 @@ interface OpenHelperNeeds {
 export class OpenHelper {
   constructor(private readonly needs: OpenHelperNeeds) {}
 
-  /** Answers which application has it. Throws the system's reason when none has, or that the person declined. */
+  /** Answers which application has it. Throws why none has it, or that the person declined. */
   async doOpenWait(file: string): Promise<{ appName: string }> {
     const { desktop, platform = process.platform } = this.needs;
     const appName = platform === 'darwin' && preferredApps[path.extname(file).slice(1).toLowerCase()];
@@ -55,7 +55,7 @@ export class OpenHelper {
     }
     const problem = await desktop.openPath(file);
     if (problem === 'no-program') throw new NoProgram();
-    if (problem) throw new Error('文件不存在');
+    if (problem) throw new HostFailure('open/no-file');
     return { appName: systemApp };
   }
 

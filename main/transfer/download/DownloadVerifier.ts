@@ -4,7 +4,7 @@ import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/tra
 import type { HashThreads } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
-import { DownloadTargetError, inWords, osErrnoOf } from '../failures';
+import { DownloadTargetError, eventWords, osErrnoOf } from '../failures';
 import { StallWatchdog } from '../StallWatchdog';
 import { isSmallFile } from '../smallFile';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
@@ -213,7 +213,7 @@ export class DownloadVerifier {
 function failedCheck({ reason, ...fault }: Fault, keptAt: string | undefined): EndEvent {
   const whole: FailureReason =
     keptAt === undefined ? reason : { code: 'check/original-kept', values: { reason, path: keptAt } };
-  return { type: 'fail', error: { ...fault, ...inWords('check/failed', { reason: whole }) } };
+  return { type: 'fail', error: { ...fault, ...eventWords('check/failed', { reason: whole }) } };
 }
 
 /** What becomes of the fault when the wrong file could not simply be removed. */

@@ -3,7 +3,7 @@ import { localFailureOf } from '../../../common/localFailureOf';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DownloadEngine, DownloadTaskParams } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
-import { DownloadTargetError, inWords, osErrnoOf } from '../failures';
+import { DownloadTargetError, eventWords, osErrnoOf } from '../failures';
 import { captureOriginal } from './captureOriginal';
 import { checkpointLost, filesUnchanged, lookAt, targetUnavailable } from './checkpointFiles';
 import type { DestinationCleanups } from './DestinationCleanups';
@@ -218,7 +218,7 @@ export class NativeTasks {
     const refusal = error instanceof DownloadTargetError ? error : undefined;
     const osErrno = osErrnoOf(error);
     const ret = refusal?.errorCode ?? mapOsErrorToTransferCode(osErrno) ?? fallback;
-    const words = inWords(refusal?.code ?? localFailureOf(osErrno) ?? failure);
+    const words = eventWords(refusal?.code ?? localFailureOf(osErrno) ?? failure);
     this.needs.tasks.finish(record, { type: 'fail', error: { ret, ...words, osErrno } });
   }
 }

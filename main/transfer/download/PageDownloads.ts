@@ -5,7 +5,7 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { ShellPage } from '../../../shell/types';
 import { createMainLogger } from '../../log/logger';
 import type { SettingsStore } from '../../settings/SettingsStore';
-import { buildDownloadFailureDiag, failedBy } from '../failures';
+import { buildDownloadFailureDiag, snapshotFailure } from '../failures';
 import type { TransferBroadcast } from '../TransferBroadcast';
 import type { EngineEventCallback } from '../TransferEngineEvent';
 import type { TransferMembership } from '../TransferMembership';
@@ -63,7 +63,7 @@ export class PageDownloads {
         ...snapshot,
         status: 'failed',
         errorCode,
-        ...failedBy(failure),
+        ...snapshotFailure(failure),
         failureDiag: buildDownloadFailureDiag({ osErrno }, downloadInfo.downloadUrl, downloadInfo.downloadIp),
       };
     }
@@ -228,7 +228,7 @@ export class PageDownloads {
           status: 'failed',
           loadedBytes,
           errorCode: ret,
-          ...failedBy('download/failed', event.error),
+          ...snapshotFailure('download/failed', event.error),
           retainedInvalidOutputPath,
           ttfbMs,
           failureDiag: buildDownloadFailureDiag(event.error, downloadUrl, downloadIp),

@@ -2,7 +2,7 @@ import type { HostFailureCode } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { FailureDiag } from '../../../common/transferTask';
 import { createMainLogger } from '../../log/logger';
-import { inWords } from '../failures';
+import { eventWords } from '../failures';
 import type { StallReason } from '../StallWatchdog';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { sha1Of } from './checkpointVersion';
@@ -73,7 +73,7 @@ export class StallRecovery {
       error: {
         ...needs.sourceOf(record),
         ret: httpFailure && httpStatus !== undefined ? httpStatus : stalled,
-        ...inWords(httpFailure ?? 'download/stalled'),
+        ...eventWords(httpFailure ?? 'download/stalled'),
         httpStatus,
       },
       ttfbMs: record.firstByteMs,

@@ -2,7 +2,7 @@ import { diagHostOf, normalizeDiagIp } from '../../../common/diagAddresses';
 import type { HostFailureCode } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { DownloadFinish } from '../../../engine';
-import { inWords, mapEngineErrorCode } from '../failures';
+import { eventWords, mapEngineErrorCode } from '../failures';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import type { DownloadRecord } from './DownloadRecord';
 
@@ -43,7 +43,7 @@ export function engineFailure(
   // What the engine says of an answer is for whoever reads the log.
   const failure =
     localFailures[ret] ?? httpFailureOf(httpStatus) ?? (answered ? 'download/bad-answer' : undefined);
-  const words = failure ? inWords(failure) : { msg: errMsg };
+  const words = failure ? eventWords(failure) : { msg: errMsg };
   return {
     type: 'fail',
     error: { ret, ...words, engineCode: errCode, httpStatus, ...placeOf(record) },

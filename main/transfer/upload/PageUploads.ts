@@ -5,7 +5,7 @@ import type { ShaStartAnswer, ShaStartInput, UploadStartInput } from '../../../c
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { ShellPage } from '../../../shell/types';
 import { createMainLogger } from '../../log/logger';
-import { failedBy, wordsOf } from '../failures';
+import { eventWordsOf, snapshotFailure } from '../failures';
 import type { TransferBroadcast } from '../TransferBroadcast';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import type { TransferMembership } from '../TransferMembership';
@@ -102,7 +102,7 @@ export class PageUploads {
       if (isClosing(error)) return noAnswer;
       log.error('[upload-handler] sha start failed:', error);
       const errorCode = TransferErrorCode.ENGINE_START_FAILED;
-      const why = failedBy('hash/failed', wordsOf(error));
+      const why = snapshotFailure('hash/failed', eventWordsOf(error));
       return { fileId: '', snapshot: { ...started, status: 'failed', errorCode, ...why } };
     }
   }

@@ -4,7 +4,7 @@ import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { ShaFinish, ShaProgress, UploadEngine } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
-import { inWords, mapEngineErrorCode } from '../failures';
+import { eventWords, mapEngineErrorCode } from '../failures';
 import { StallWatchdog } from '../StallWatchdog';
 import { markOf } from './contentMark';
 import { type LiveTask, LiveTasks } from './LiveTasks';
@@ -80,7 +80,7 @@ export class ShaTasks {
         ret: mapEngineErrorCode(retCode),
         engineCode: retCode,
         ...source,
-        ...inWords('hash/unreadable'),
+        ...eventWords('hash/unreadable'),
       },
     });
   }
@@ -88,7 +88,7 @@ export class ShaTasks {
   private fail(fileId: string, ret: TransferErrorCode, failure: HostFailureCode): void {
     this.needs.monitor.countTransferPerf('upload', 'nativeShaFail');
     this.cancel(fileId);
-    this.live.end(fileId, { type: 'fail', error: { ret, ...inWords(failure) } });
+    this.live.end(fileId, { type: 'fail', error: { ret, ...eventWords(failure) } });
   }
 
   private cancel(fileId: string): void {

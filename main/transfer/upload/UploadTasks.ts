@@ -5,7 +5,7 @@ import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { UploadEngine, UploadFinish, UploadProgress } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
-import { inWords, mapEngineErrorCode, normalizeEngineError } from '../failures';
+import { eventWords, mapEngineErrorCode, normalizeEngineError } from '../failures';
 import { type PoolProgress, StallWatchdog } from '../StallWatchdog';
 import { type LiveTask, LiveTasks } from './LiveTasks';
 import { sourceFailure } from './sourceFailure';
@@ -166,7 +166,7 @@ export class UploadTasks {
   private fail(task: UploadTask, ret: TransferErrorCode, failure: HostFailureCode): void {
     this.needs.monitor.countTransferPerf('upload', 'nativeFail');
     this.cancel(task);
-    this.live.end(task.fileId, { type: 'fail', error: { ret, ...inWords(failure) } });
+    this.live.end(task.fileId, { type: 'fail', error: { ret, ...eventWords(failure) } });
   }
 }
 

@@ -1,6 +1,6 @@
 import type { FailureReason } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
-import { inWords, isSourceFileFailure, probeSourceFile } from '../failures';
+import { eventWords, isSourceFileFailure, probeSourceFile } from '../failures';
 
 interface SourceFailure {
   ret?: TransferErrorCode;
@@ -16,7 +16,7 @@ export async function sourceFailure(file: string, code: number | string | undefi
   if (!isSourceFileFailure(code)) return {};
   const source = await probeSourceFile(file);
   if (source.status === 'missing') return { reason: source.reason };
-  const words = inWords('source/unreadable');
+  const words = eventWords('source/unreadable');
   if (source.status === 'denied')
     return { ret: TransferErrorCode.LOCAL_IO_DENIED, ...words, osErrno: source.osErrno };
   const isUnreadable = source.status === 'exists' && typeof code === 'number';

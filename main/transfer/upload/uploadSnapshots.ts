@@ -2,7 +2,13 @@ import type { HostFailureCode } from '../../../common/hostFailure';
 import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/transferErrorCode';
 import type { UploadInfo, UploadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { buildUploadFailureDiag, failedBy, osErrnoOf, UploadEngineError, wordsOf } from '../failures';
+import {
+  buildUploadFailureDiag,
+  eventWordsOf,
+  osErrnoOf,
+  snapshotFailure,
+  UploadEngineError,
+} from '../failures';
 import type { TransferEngineEvent } from '../TransferEngineEvent';
 import { sourceFailure } from './sourceFailure';
 
@@ -50,7 +56,7 @@ function failureOf(
 ): Partial<TransferTaskSnapshot> {
   return {
     status: 'failed',
-    ...failedBy(fallback, error),
+    ...snapshotFailure(fallback, error),
     errorCode: error.ret,
     errorReason: error.reason,
     failureDiag: buildUploadFailureDiag(error, serverName),
@@ -66,7 +72,7 @@ export async function startFailure(
   const source = await sourceFailure(filePath, engineCode ?? osErrno);
   return {
     status: 'failed',
-    ...failedBy('upload/failed', { ...wordsOf(error), ...source }),
+    ...snapshotFailure('upload/failed', { ...eventWordsOf(error), ...source }),
     errorCode:
       source.ret ??
       engineCode ??
