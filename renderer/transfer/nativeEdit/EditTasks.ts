@@ -2,6 +2,7 @@ import type { NativeEditChange } from '../../../common/nativeOpen';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { TransferService } from '../service/TransferService';
+import { targetDirMissingRets } from '../upload/CloudFolders';
 
 export const isSent = ({ status }: TransferTaskSnapshot) => status === 'done' || status === 'completed';
 
@@ -18,6 +19,9 @@ const unanswered: readonly number[] = [
 /** The service has answered that it doesn't take the file, or this machine can't send it. */
 export const isRefused = ({ errorCode }: TransferTaskSnapshot) =>
   errorCode !== undefined && !unanswered.includes(errorCode);
+
+/** The folder of the cloud file was deleted, or its share group was left. Its user may get it back. */
+export const hasLostFolder = (task?: TransferTaskSnapshot) => targetDirMissingRets.includes(task?.errorCode);
 
 /** The upload tasks that send edits, as the list shows them. */
 export class EditTasks {

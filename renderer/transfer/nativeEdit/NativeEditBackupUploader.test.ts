@@ -482,16 +482,27 @@ test.each<{ when: string; happens(rename: () => Promise<unknown>): Promise<unkno
   await expectInCloud('two');
 });
 
-test('an edit whose file was deleted with its folder is kept, too', async () => {
+test('an edit whose folder was deleted rests over restarts, and goes up by its row when the folder is back', async () => {
+  const { user } = page.drive;
   const [item] = await page.items();
   target = { ...target, pdirKey: await page.drive.fill('/elsewhere', 0) };
-  await page.disk.move([item!], page.drive.user.main, target.pdirKey);
+  await page.disk.move([item!], user.main, target.pdirKey);
   file = new OpenFile(page.folder);
   uploader.dispose();
   uploader = signIn();
-  await page.disk.remove((await page.items()).filter(({ isDir }) => isDir));
+  await page.disk.remove(await page.items());
   await file.save('one');
-  await expect.poll(() => told).toEqual([uploading, expect.stringContaining('定位本地编辑副本')]);
+  await expect.poll(() => told).toEqual([uploading, failed]);
+  restart();
+  const asked = page.drive.calls.length;
+  await uploader.recoverPendingBackups();
+  comeBack();
+  expect([page.drive.calls.length, told]).toEqual([asked, [uploading, failed]]);
+  const folder = { recycle_dir_key: target.pdirKey, recycle_dir_name: 'elsewhere' };
+  const restored = { dir_list: [folder], dst_pdir_key: user.main };
+  await user.call(harbelOrdiskClient.DiskRecycleDirFileBatchRestore, restored);
+  await page.transfers.retryUpload(page.rows()[0]!.id);
+  await expectInCloud('one');
 });
 
 test.each<{ what: string; go(item: DiskItem): Promise<unknown> }>([

@@ -6,7 +6,7 @@ import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter'
 import { failureTextOf } from '../model/failures';
 import { EditSender, type EditSenderNeeds } from './EditSender';
 import { EditSnapshots } from './EditSnapshots';
-import { EditTasks, isSent } from './EditTasks';
+import { EditTasks, hasLostFolder, isSent } from './EditTasks';
 import { backupToUploadIntent, type EditUploadEntry, newEntry } from './EditUploadEntry';
 
 const log = createLogger('NativeEdit');
@@ -160,7 +160,9 @@ export class NativeEditBackupUploader {
     const isOfTask = entry.taskId && backup.backupPath === entry.backupPath;
     if (isOfTask && edits.matchesNativeEditUploadTarget(entry.taskId, entry) === undefined)
       edits.restoreNativeEditUploadContext(entry.taskId, backupToUploadIntent(backup));
-    if (entry.status === 'failed') void this.sender.retryLatest(entry);
+    // Without its folder the edit waits for 重试 or the next save: each start would fail, and say so.
+    const isResting = hasLostFolder(this.tasks.find(entry.taskId));
+    if (entry.status === 'failed' && !isResting) void this.sender.retryLatest(entry);
   }
 
   /** The task that is there can't send this edit. */

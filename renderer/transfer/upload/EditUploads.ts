@@ -6,7 +6,6 @@ import { areBackupsOfOneFile, nativeEditBackupRoot } from '../model/editBackupPa
 import { TransferError, type UploadError } from '../model/errors';
 import type { EditSaves, SendQuestion, UploadContext, UploadIntent } from '../model/records';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
-import { targetDirMissingRets } from './CloudFolders';
 import { type UploadContexts, withoutHash } from './UploadContexts';
 
 interface Needs {
@@ -44,7 +43,7 @@ export class EditUploads implements RowFollower {
     const target = { fileId, ...place };
     const question = await whenKnown(editSaves.nextQuestion(target, copyId), check);
     const answer = await send({ fileExistOption: 1, ...question }).catch(async (error: UploadError) => {
-      if ([replacedIsGone, ...targetDirMissingRets].includes(error.ret)) throw targetChanged();
+      if (error.ret === replacedIsGone) throw targetChanged();
       if (error.ret === replacedIsOther && question.turn)
         await whenKnown(editSaves.goOnBeside(target, copyId, question.turn), check);
       throw error;
