@@ -37,7 +37,7 @@ export class EditStorage {
     const { folders, sha1OfFile } = this;
     const account = accountFolderHash(uid);
     const sessions = new EditSessionStore(path.join(this.userData, 'edit', account), { sha1OfFile });
-    // Later there may be downloads that still need theirs.
+    // Only now: later, such parts may belong to downloads that run.
     removeDownloadParts(sessions);
     const backups = new EditBackupStore(path.join(this.userData, 'editBackup', account), {
       sessions,

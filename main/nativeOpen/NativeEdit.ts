@@ -46,7 +46,7 @@ export class NativeEdit {
     return context;
   }
 
-  /** First, so that no page hears how the old one ends. */
+  /** Sets the new context before it ends the old one: no page hears how that ends. */
   private replaceContext(context: NativeEditContext | undefined): void {
     const old = this.context;
     this.context = context;

@@ -29,7 +29,8 @@ export interface NativeEditNeeds {
 export class NativeEditContext {
   readonly edits: AccountEdits;
   readonly pages: EditPages;
-  private service: NativeOpenManager | undefined;
+  /** Missing while nothing was opened. */
+  manager: NativeOpenManager | undefined;
 
   constructor(
     readonly uid: string,
@@ -48,15 +49,10 @@ export class NativeEditContext {
     });
   }
 
-  /** Missing while nothing was opened. */
-  get manager(): NativeOpenManager | undefined {
-    return this.service;
-  }
-
-  ensureNativeOpenManager(): NativeOpenManager {
+  ensureManager(): NativeOpenManager {
     const { config, storage, shell, registry, engines, membership, language } = this.needs;
     const { desktop, dialogs } = shell;
-    this.service ??= new NativeOpenManager({
+    this.manager ??= new NativeOpenManager({
       storage,
       edits: this.edits,
       engines,
@@ -74,11 +70,11 @@ export class NativeEditContext {
         registry.push(page, channels.nativeOpen.fileChanged, change);
       },
     });
-    return this.service;
+    return this.manager;
   }
 
   dispose(): void {
-    this.service?.dispose();
+    this.manager?.dispose();
   }
 
   private pageFor(fileId: string): ShellPage | undefined {

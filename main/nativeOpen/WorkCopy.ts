@@ -10,7 +10,7 @@ export interface WorkCopy extends EditTarget {
 /** A work copy that an editor may have: its saves are followed. */
 export interface OpenCopy {
   readonly copy: WorkCopy;
-  /** Nobody follows it any more; what it still had to say stays for the next start. */
+  /** The watch has ended. A save that wasn't handed over by then is found at the next start. */
   isOver: boolean;
   /** What was last handed over for upload, also where the disk was too full to note it down. */
   lastSynced?: { sha1: string; size: number };

@@ -52,7 +52,7 @@ export function registerNativeOpenHandlers({
     const isInUse = manager?.hasActiveEdit(fileId) || edits.backups.hasPendingBackup(fileId);
     if (isInUse && !pages.isFreeFor(page, fileId)) throw new Error('Native edit is active in another window');
     pages.bind(fileId, page);
-    await context.ensureNativeOpenManager().startOpen(target);
+    await context.ensureManager().startOpen(target);
   });
 
   registry.handle(nativeOpen.cancel, (page, fileId) => {
@@ -72,7 +72,7 @@ export function registerNativeOpenHandlers({
     if (!context || !isSafeBaseName(fileName)) throw new Error('Invalid native edit target');
     const content = { fileSha1: text(fileSha1), fileVersion: numberOrNothing(fileVersion) };
     context.pages.bind(text(fileId), page);
-    await context.ensureNativeOpenManager().goOnBeside(text(copyId), { fileId, fileName, ...content });
+    await context.ensureManager().goOnBeside(text(copyId), { fileId, fileName, ...content });
   });
 
   registry.handle(nativeOpen.settleSaves, async page => {
@@ -87,7 +87,7 @@ export function registerNativeOpenHandlers({
   registry.handle(nativeOpen.dropCopies, async (page, keys) => {
     const context = nativeEdit.accessOf(page)?.context;
     if (!context || !Array.isArray(keys)) return;
-    const manager = context.ensureNativeOpenManager();
+    const manager = context.ensureManager();
     await dropCopies(keys, { storage: editStorage, edits: context.edits, manager });
   });
 
@@ -107,7 +107,7 @@ export function registerNativeOpenHandlers({
     if (!isCurrent()) return [];
     if (edits.sessions.recordIds().length)
       await attempt('restore active edit watches', async () =>
-        context.ensureNativeOpenManager().restoreActiveWatches(),
+        context.ensureManager().restoreActiveWatches(),
       );
     if (!isCurrent()) return [];
     const own = edits.backups.listPendingBackups().filter(({ fileId }) => pages.isFreeFor(page, fileId));

@@ -5,7 +5,7 @@ import type { FileVersion } from './records/fileVersion';
 import type { EditSessionRecord } from './records/sessionRecord';
 import type { WorkCopy } from './WorkCopy';
 
-/** Throws when it can't be written. What the record has of the cloud file's content stays; a version that isn't given, too. */
+/** Writes down to which cloud file a work copy belongs, or throws. A `content` that was noted before stays. */
 export function saveRecord(
   sessions: EditSessionStore,
   copy: WorkCopy,

@@ -11,11 +11,31 @@ import { EditFreezer, type FreezerNeeds, type FrozenEdit } from './EditFreezer';
 
 const log = createMainLogger('native-open:edit-backup');
 
-/** Keeps snapshots of saved edits, and knows of each cloud file which one is to be uploaded. */
+/**
+ * Keeps snapshots of saved edits, and knows of each cloud file which one is to be uploaded.
+ *
+ * A work copy is in the first of these states that fits. "Session" is its record in `.sessions` (`EditSessionStore`); the
+ * other records are those of its snapshots (`SnapshotRecords`).
+ *
+ * | state    | which record says so                                    | who sends what was saved last                    |
+ * | -------- | ------------------------------------------------------- | ------------------------------------------------ |
+ * | retired  | session: `retiredAt`; `retainedBackupId` names the      | nobody: the transfer page lists it. The next     |
+ * |          | snapshot that it keeps                                  | save goes beside the document (`setApart`)       |
+ * |          |                                                         | or stays here, too                               |
+ * | unsent   | session: the work file isn't the `version` there, and   | `SavedEdits` makes it pending, after a start     |
+ * |          | hasn't the content of `baselineSha1`                    | `recoverUnsentEdits`                             |
+ * | pending  | `.pending` names its snapshot                           | the page (`NativeEditBackupUploader`)            |
+ * | released | session: `frozenBackupId` names a snapshot that is left | the next save, or 重试 in the row of its upload, |
+ * |          | though it isn't pending                                 | which was given up                               |
+ * | current  | none                                                    | nobody: the cloud has it                         |
+ *
+ * Where the disk refuses to note a retirement, only `retiring` knows of it, and nobody sends the copy. "Outdated" and
+ * "inactive" mean both: retired, or about to be.
+ */
 export class EditBackupStore {
   readonly records: SnapshotRecords;
   private readonly freezer: EditFreezer;
-  /** Work copies whose retirement failed. */
+  /** Work copies whose retirement couldn't be written down yet. */
   private readonly retiring = new Set<string>();
 
   constructor(

@@ -150,7 +150,7 @@ export class FileWatch {
     }, 2 * this.times.pollMs);
   }
 
-  /** Editors remove their drafts again. People save a copy and close the editor: that ends the watch, but not this. */
+  /** Looks a moment later, since editors remove their drafts again. The watch may have ended by then. */
   private checkBeside(file: string): void {
     const since = this.besideSince;
     setTimeout(async () => {

@@ -51,7 +51,20 @@ export interface RecordedDestination {
   allowRestart: boolean;
 }
 
-/** A download from its creation to its one terminal event. */
+/**
+ * A download from its creation to its one terminal event.
+ *
+ * | state         | which fields say so                                     | who goes on with it                      |
+ * | ------------- | ------------------------------------------------------- | ---------------------------------------- |
+ * | being created | `pendingCreate`; `creatingNative` while the engine does | `NativeTasks`                            |
+ * |               | its part                                                |                                          |
+ * | created       | `nativeTaskId`                                          | `DownloadService.startDownload`          |
+ * | transferring  | `nativeTaskId` and `startRequested`                     | the engine; `EngineReports` hears of it  |
+ * | stalled       | `stallRecovery`                                         | `StallRecovery`: restarts it or fails it |
+ * | being checked | `verifyingFile`; `localPublication` while a complete    | `DownloadVerifier`: ends it              |
+ * |               | checkpoint becomes the target                           |                                          |
+ * | paused        | `paused`; `nativeStopping` until the engine has let go  | `DownloadService.resumeDownload`         |
+ */
 export interface DownloadRecord extends DownloadOwner {
   // who wants what
   callback: EngineEventCallback;
