@@ -68,7 +68,7 @@ export const besideTurn = ({ id, at }: EditTurn): EditTurn => ({ id: `${id}+`, a
 /** The next question for a saved edit. */
 export interface NextTurn {
   turn: EditTurn;
-  /** The edit has no cloud file yet: it gets one beside this. */
+  /** The cloud file beside which the edit is to get one of its own; it has none yet. */
   besideOf?: string;
   /** The version of the cloud file that the edit continues. */
   fileVersion?: number;

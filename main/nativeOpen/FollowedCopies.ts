@@ -18,7 +18,7 @@ interface FollowedCopiesNeeds {
   isInactiveCopy(uuid: string): boolean;
   /** Somebody has deleted, renamed or moved the work file. */
   onFileGone(fileId: string): void;
-  /** Somebody still saves in a copy that doesn't go to its cloud file any more. Never fails. */
+  /** Somebody has saved in a retired copy. Never fails. */
   onOutdatedSaved(copy: WorkCopy): Promise<void>;
   onStatus(status: NativeOpenStatus): void;
   onFileChanged(change: NativeEditChange): void;
@@ -42,10 +42,7 @@ export class FollowedCopies {
     return this.savedEdits.isBusy(fileId);
   }
 
-  /**
-   * From the version that was last sent: what was saved since, also while nobody looked, is a change. The copy used last
-   * comes last.
-   */
+  /** Hands over each save from now on, and what was saved since the last one was sent. The copy used last comes last. */
   follow(copies: WorkCopy[], appName: string): void {
     const watches = copies.map(copy => {
       const { fileId } = copy;
@@ -74,7 +71,7 @@ export class FollowedCopies {
     this.needs.fileWatcher.noteUse(path.dirname(localPath));
   }
 
-  /** They don't go to their cloud files any more, but editors may still have them. */
+  /** Watches retired copies, which editors may still have. The copy used last comes last. */
   followOutdated(copies: WorkCopy[]): void {
     const { fileWatcher, onOutdatedSaved } = this.needs;
     const watches = copies.map(copy => ({
@@ -112,18 +109,24 @@ export class FollowedCopies {
       initialStat: (record?.kept ?? record)?.version ?? null,
       onFileBeside(file: string) {
         if (!edits.copies.beside.resolve(uuid, path.basename(file))) return;
-        onStatus({ fileId, status: 'error', ...statusWords('edit/other-name') });
+        onStatus({
+          fileId,
+          fileName: path.basename(file),
+          status: 'error',
+          ...statusWords('edit/other-name'),
+        });
       },
     };
   }
 
-  private handleFileGone({ fileId, uuid }: WorkCopy): void {
+  private handleFileGone({ fileId, fileName, uuid }: WorkCopy): void {
     log.info(`[native-open] file gone: fileId=${fileId}`);
     this.byFileId.delete(fileId);
     this.needs.onFileGone(fileId);
     if (this.needs.isInactiveCopy(uuid)) return;
     this.needs.onStatus({
       fileId,
+      fileName,
       status: 'error',
       ...statusWords('edit/target-changed'),
       errorCode: TransferErrorCode.SOURCE_MISSING,

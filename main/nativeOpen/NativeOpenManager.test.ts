@@ -217,13 +217,16 @@ test.each<{ what: string; item: Partial<PlacedItem>; place: Partial<NativeEditCh
   expect(host.edits.backups.listPendingBackups()).toMatchObject([place]);
 });
 
-test('a save that was looking for its file while this client renamed it is sent after all', async () => {
+test.each([
+  { does: 'renames it', fileName: '新.txt' },
+  { does: 'gives it its old name back', fileName: '文.txt' },
+])('a save that did not find its file is sent when this client $does', async ({ fileName }) => {
   const file = await host.open(cloudFile());
   const { localCopyId = '' } = await host.save(file, 'early');
   expect(host.edits.copies.retainPendingCopy(localCopyId, () => true)).toBe(true);
-  await host.manager.followItems([{ key: 'f', name: '新.txt', isDir: false, parentKey: 'p' }]);
+  await host.manager.followItems([{ key: 'f', name: fileName, isDir: false, parentKey: 'p' }]);
   expect(host.sent()).toEqual(['early', 'early']);
-  expect(await host.save(file, 'later')).toMatchObject({ fileName: '新.txt' });
+  expect(await host.save(file, 'later')).toMatchObject({ fileName });
 });
 
 test('a file that is renamed while it is being opened gets its saves', async () => {
@@ -235,7 +238,7 @@ test('a file that is renamed while it is being opened gets its saves', async () 
   expect(await host.save(await opening, 'edit')).toMatchObject({ fileName: '新.txt' });
 });
 
-test('a file that is opened again while its copy moves to another beside it gets its saves, as that does', async () => {
+test('two copies of a document save to two files, also when one was opened while the other moved beside it', async () => {
   const file = await host.open(cloudFile());
   const { localCopyId = '' } = await host.save(file, 'mine');
   const hash = threads.hashFile.bind(threads);
@@ -326,7 +329,7 @@ test.each<{ what: string; cutOff(file: string): Promise<unknown> }>([
       expect(host.edits.copies.retainPendingCopy(localCopyId, () => true)).toBe(true);
     },
   },
-])('each save of a file that $what is kept and told once, until its person looks after it', async row => {
+])('each save of a file that $what is kept and told once', async row => {
   const file = await host.open(cloudFile());
   await row.cutOff(file);
   const { length } = host.sent();
@@ -346,10 +349,7 @@ test.each<{ what: string; cutOff(file: string): Promise<unknown> }>([
   host = new Host();
   await expect.poll(notices).toEqual([outdated]);
   restart();
-  host.edits.sessions.noteLocated(file);
-  await save('three', []);
-  await wait(500);
-  expect(notices()).toEqual([]);
+  await save('three', [outdated]);
 });
 
 test('an edit that waits is told when its file is opened under its new name', async () => {

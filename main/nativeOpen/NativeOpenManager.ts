@@ -134,8 +134,8 @@ export class NativeOpenManager {
 
   /**
    * This client has renamed or moved these: their work copies go to the new place from now on. An edit that waits is frozen
-   * anew, since a snapshot has the file's name. Where that fails, the edit stays among the local copies. A save that has
-   * missed the file in its old place, before this client knew of the new one, is sent after all.
+   * anew, since a snapshot has the file's name. Where that fails, the edit stays among the local copies. A save that didn't
+   * find the file in its old place, before this client knew of the new one, is sent after all.
    */
   async followItems(items: readonly PlacedItem[]): Promise<void> {
     const { edits, onFileChanged } = this.needs;
@@ -143,7 +143,7 @@ export class NativeOpenManager {
     for (const session of [...edits.sessions.list(), ...this.cutOffCopies()]) {
       const { uuid, fileId, localPath, source, retiredAt } = session;
       const target = placedTarget(session, items);
-      if (!target || source !== 'drive' || sameOpenTarget(session, target)) continue;
+      if (!target || source !== 'drive' || (!retiredAt && sameOpenTarget(session, target))) continue;
       const waiting = edits.backups.listPendingBackups().find(edit => edit.fileId === fileId);
       try {
         if (retiredAt) edits.sessions.resume(uuid);
@@ -210,7 +210,7 @@ export class NativeOpenManager {
     this.workCopies.clear();
   }
 
-  /** A save has missed their cloud files, and no other copies have taken their places. */
+  /** Retired copies whose last save didn't find its cloud file, and which no newer copies have replaced. */
   private cutOffCopies(): EditSession[] {
     return this.needs.edits.sessions.listRetired().flatMap(record => {
       const copy = this.workCopies.get(record.fileId);
@@ -311,8 +311,8 @@ export class NativeOpenManager {
   }
 
   /**
-   * It goes on as if nobody had opened the newer version: beside what others have saved. Where the document lies elsewhere by
-   * now, or nowhere, each save stays here, and whoever has saved hears of it.
+   * A save in a retired copy goes to a file beside the document, as where others have saved meanwhile. When the document was
+   * moved, renamed or deleted since, the save stays on this machine, and its user is told.
    */
   private async takeOutdatedSave({ uuid, localPath, fileId, fileName }: WorkCopy): Promise<void> {
     const { sessions } = this.needs.edits;

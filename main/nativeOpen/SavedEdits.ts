@@ -13,9 +13,9 @@ const retryDelays = [3000, 10_000, 30_000];
 interface SavedEditsNeeds {
   storage: EditStorage;
   edits: AccountEdits;
-  /** The cloud file of this copy has a newer one, or the copy can't be sent yet. */
+  /** The copy was retired, or should have been: nothing of it is sent. */
   isInactiveCopy(uuid: string): boolean;
-  /** Never fails. */
+  /** Somebody has saved in such a copy. Never fails. */
   onOutdatedSaved(copy: WorkCopy): Promise<void>;
   onStatus(status: NativeOpenStatus): void;
   onFileChanged(change: NativeEditChange): void;
@@ -97,6 +97,7 @@ export class SavedEdits {
       if (final) {
         onStatus({
           fileId,
+          fileName,
           status: 'error',
           ...statusWords('edit/not-kept'),
           errorCode: diskErrorCode(error, 'upload'),

@@ -2,7 +2,7 @@ import { channels } from '../../bridge/channels';
 import type { Shell, ShellPage } from '../../shell/types';
 import { text } from '../bridge/checked';
 import type { BridgeRegistry } from '../bridge/registry';
-import type { NativeEdit, NativeEditAccess } from './NativeEdit';
+import type { NativeEdit } from './NativeEdit';
 import { isSafeBaseName } from './records/editNames';
 import { isNativeEditTarget } from './records/editTargets';
 
@@ -16,11 +16,6 @@ interface EditCopyHandlerNeeds {
 export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCopyHandlerNeeds): void {
   const { nativeOpen } = channels;
 
-  const reveal = ({ context }: NativeEditAccess, file: string) => {
-    shell.desktop.showItemInFolder(file);
-    context.edits.sessions.noteLocated(file);
-  };
-
   registry.handle(nativeOpen.listRetainedCopies, async page => {
     const access = nativeEdit.accessOf(page);
     const copies = await access?.context.edits.copies.listRetainedCopies();
@@ -32,7 +27,7 @@ export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCo
     if (!access || typeof id !== 'string') return false;
     const file = await access.context.edits.copies.resolveRetainedCopy(id);
     if (!file || !access.isCurrent()) return false;
-    reveal(access, file);
+    shell.desktop.showItemInFolder(file);
     return true;
   });
 
@@ -48,7 +43,7 @@ export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCo
     if (!access || !isValid) return false;
     const file = await access.context.edits.copies.resolveTaskCopy(id, target, latest);
     if (!file || !access.isCurrent()) return false;
-    reveal(access, file);
+    shell.desktop.showItemInFolder(file);
     return true;
   });
 

@@ -141,8 +141,8 @@ export class NativeEditing {
     });
   }
 
-  /** There is a notice, too, but whoever writes has the editor in front of this window. */
-  private tellOfKeptSave({ fileName = '', error = '', failure }: NativeOpenStatus): void {
+  /** A save that stays on this machine: whoever writes has the editor in front of the window with the notice. */
+  private tellOnDesktop({ fileName = '', error = '', failure }: NativeOpenStatus): void {
     const errorMessage = failureTextOf({ errorMessage: error, failure });
     const desktop = this.needs.container.resolve(notificationServiceToken);
     void desktop.notifyUploadBatchFailed({ count: 1, fileName, errorMessage });
@@ -152,7 +152,7 @@ export class NativeEditing {
     const { fileId, status, fileName } = change;
     const { dispatch } = this.needs.store;
     this.needs.monitor.handleNativeOpenStatus(change);
-    if (change.failure?.code === 'edit/outdated') this.tellOfKeptSave(change);
+    if (change.failure?.code.startsWith('edit/')) this.tellOnDesktop(change);
     if (status === 'downloading' || status === 'opening') {
       const progress = change.progress ?? (status === 'opening' ? 100 : 0);
       dispatch(nativeOpenActions.setFileStatus({ fileId, status, progress, fileName }));

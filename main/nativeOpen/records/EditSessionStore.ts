@@ -67,8 +67,8 @@ export class EditSessionStore {
   }
 
   /**
-   * Keeps what is known of the copy: its source, what it was made from, and without a version that, too. Writes nothing for a
-   * retired copy. Throws when it can't be written: no edit of such a copy could be sent.
+   * Source, baseline and cloud version stay as they were first noted; the file version only where none is given. Writes
+   * nothing for a retired copy. Throws when it can't be written: no edit of such a copy could be sent.
    */
   save(uuid: string, fields: WorkCopyFields, version?: FileVersion | null): void {
     const { localName, fileName } = fields;
@@ -105,15 +105,15 @@ export class EditSessionStore {
     return true;
   }
 
-  /** The retired copy goes to its cloud file again. */
+  /** Takes the retirement of a copy back: its saves go to its cloud file again. */
   resume(uuid: string): void {
     const { retiredAt, kept, retainedBackupId, ...stored } = this.read(uuid)!;
     this.write(uuid, stored);
   }
 
   /**
-   * Somebody still saves in this retired copy: it is to get a cloud file of its own, beside the one that it was of. Nothing
-   * when that was renamed or moved since, or when nobody has opened it again.
+   * This retired copy, in which somebody still saves, is to get a cloud file of its own beside the document. Answers nothing,
+   * and changes nothing, unless a newer copy shows that the document still has its name and place.
    */
   setApart(uuid: string): EditTarget | undefined {
     const { retiredAt, kept, retainedBackupId, ...stored } = this.read(uuid)!;
@@ -122,7 +122,7 @@ export class EditSessionStore {
     const newer = this.listOf(besideOf).find(copy => sameOpenTarget(copy, place));
     if (!newer) return undefined;
     const target = { ...editTargetOf(newer), fileId: `${besideOf}+${uuid}` };
-    // A snapshot of the save may have come too late to be sent.
+    // Without a baseline the save counts as unsent, also when a snapshot of it was made too late to be uploaded.
     this.write(uuid, { ...stored, ...target, besideOf, baselineSha1: undefined, version: null });
     return target;
   }
@@ -206,37 +206,28 @@ export class EditSessionStore {
     );
   }
 
-  /** Retired copies that editors may still have, but for those whose person looks after them. */
+  /** Retired copies that editors may still have. */
   listOutdated(): EditSession[] {
     return this.listRetired().flatMap(record => {
-      const { uuid, localName, version, kept } = record;
+      const { uuid, localName, kept } = record;
       const localPath = resolveEditFile(this.rootDir, uuid, localName);
-      if (!localPath || kept?.isLocated) return [];
-      // Older clients haven't noted what was told of them.
-      const isKnown = kept ?? sameFileVersion(fileVersionOf(lstatSync(localPath)), version);
-      return isKnown ? [{ ...record, localPath }] : [];
+      if (!localPath) return [];
+      // Older clients have told of their saves, and noted nothing of it.
+      if (!kept) this.note(uuid, { kept: { version: fileVersionOf(lstatSync(localPath)) } });
+      return [{ ...record, localPath }];
     });
   }
 
-  /** What somebody has saved in this retired copy without knowing that it stays here. */
+  /** The last save in this retired copy, if its user wasn't told yet that it stays here. */
   async findKeptSave(uuid: string): Promise<KeptSave | undefined> {
     const record = this.read(uuid);
     const file = record?.retiredAt && resolveEditFile(this.rootDir, uuid, record.localName);
     if (!file) return undefined;
-    const { kept = { sha1: record.baselineSha1, version: record.version } } = record;
     const version = fileVersionOf(lstatSync(file));
-    if (kept.isLocated || sameFileVersion(version, kept.version)) return undefined;
+    if (sameFileVersion(version, record.kept?.version)) return undefined;
     // Some editors write a file several times for one save.
     const sha1 = await this.needs.sha1OfFile(file).catch(() => undefined);
-    return sha1 && sha1 === kept.sha1?.toLowerCase() ? undefined : { sha1, version };
-  }
-
-  /** Somebody was shown where this file lies, and looks after it from now on if it is a retired copy. */
-  noteLocated(file: string): void {
-    const uuid = this.uuidOf(path.dirname(file));
-    const { retiredAt, localName, version = null, kept } = this.read(uuid) ?? {};
-    if (uuid && retiredAt && localName === path.basename(file))
-      this.note(uuid, { kept: { version, ...kept, isLocated: true } });
+    return sha1 && sha1 === record.kept?.sha1?.toLowerCase() ? undefined : { sha1, version };
   }
 
   /** The work file of a retired copy that somebody has edited since. */

@@ -3,12 +3,10 @@ import { isCopyId, isPlainFileName, isSha1 } from './editNames';
 import { editTargetOf, isNativeEditTarget } from './editTargets';
 import { type FileVersion, isFileVersion } from './fileVersion';
 
-/** What somebody has saved in a retired copy. */
+/** A save in a retired copy: it stays on this machine. */
 export interface KeptSave {
   sha1?: string;
   version: FileVersion | null;
-  /** Its person was shown where it lies, and looks after it. */
-  isLocated?: boolean;
 }
 
 /** What belongs to a work folder: the cloud file, and how much of its copy is known. */
@@ -22,7 +20,7 @@ export interface EditSessionRecord extends EditTarget {
   cloudVersion?: number;
   /** The baselines before that one, as long as only contents tell what the copy continues. */
   earlierSha1s?: string[];
-  /** A newer copy has taken the place of this one, and somebody still saves here: it is to get a file beside this. */
+  /** The cloud file beside which this copy is to get one of its own: a newer copy has taken that one over. */
   besideOf?: string;
   /** The last question for a save. To the service, all saves to one cloud file are one upload. */
   turn?: EditTurn;
@@ -33,7 +31,7 @@ export interface EditSessionRecord extends EditTarget {
   /** When an editor last got the copy. */
   openedAt?: number;
   retiredAt?: number;
-  /** What the person of a retired copy knows to stay here; at first what was handed over before. */
+  /** The last save in a retired copy that its user was told of; at first the baseline. */
   kept?: KeptSave;
   /** The snapshot that a retired copy keeps. */
   retainedBackupId?: string;
