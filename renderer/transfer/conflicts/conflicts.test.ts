@@ -105,7 +105,9 @@ test.each<Case>([
     areFolders: async paths => paths.map(path => path.startsWith('/folders/') || path === '/u/photos'),
     checkConflicts,
     resolveConflicts: conflicts => askAboutConflicts(conflicts, async () => left.shift()!),
-    addUpload: async ({ fileExistOption, filePaths }) => uploads.push([fileExistOption, filePaths!]),
+    async addUploads(intents) {
+      for (const { fileExistOption, filePaths } of intents) uploads.push([fileExistOption, filePaths!]);
+    },
   });
   expect(uploads).toEqual(sent);
   expect(result).toBe(isHandedOver);

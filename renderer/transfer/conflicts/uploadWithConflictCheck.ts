@@ -7,20 +7,21 @@ interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'tar
   areFolders(paths: string[]): Promise<boolean[]>;
   checkConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult | undefined>;
   resolveConflicts(conflicts: UploadConflict[]): Promise<ConflictResolution>;
-  addUpload(intent: UploadIntent): Promise<unknown>;
+  /** All begin at once, so that a kill finds everything that was chosen. */
+  addUploads(intents: UploadIntent[]): Promise<unknown>;
 }
 
 /** Uploads, once a person has said what becomes of names that are taken. False when nothing shall be uploaded. */
 export async function uploadWithConflictCheck(request: CheckedUpload): Promise<boolean> {
-  const { filePaths, areFolders, checkConflicts, resolveConflicts, addUpload, ...target } = request;
+  const { filePaths, areFolders, checkConflicts, resolveConflicts, addUploads, ...target } = request;
   if (!filePaths.length) return false;
   const names = [...new Set(filePaths.map(baseNameOfPath))];
   const seenAt = Date.now();
-  // Where the folder can't be listed, the service finds another name for what is there.
+  // When the folder can't be listed, an upload whose name is taken gets another one from the service.
   const found = await checkConflicts(target.pdirKey, names).catch(() => undefined);
   const conflicts = found ? await conflictsOf(found, filePaths, areFolders) : [];
   if (!conflicts.length) {
-    await addUpload({ ...target, filePaths, fileExistOption: 2 });
+    await addUploads([{ ...target, filePaths, fileExistOption: 2 }]);
     return true;
   }
 
@@ -30,11 +31,10 @@ export async function uploadWithConflictCheck(request: CheckedUpload): Promise<b
   const seen = Object.fromEntries(
     conflicts.flatMap(({ fileName, seen }) => (seen ? [[fileName, seen]] : [])),
   );
-  // Both begin at once, so that a kill finds all that was chosen.
-  await Promise.all([
-    replacing.length && addUpload({ ...target, filePaths: replacing, fileExistOption: 1, seen, seenAt }),
-    beside.length && addUpload({ ...target, filePaths: beside, fileExistOption: 2 }),
-  ]);
+  const intents: UploadIntent[] = [];
+  if (replacing.length) intents.push({ ...target, filePaths: replacing, fileExistOption: 1, seen, seenAt });
+  if (beside.length) intents.push({ ...target, filePaths: beside, fileExistOption: 2 });
+  await addUploads(intents);
   return true;
 }
 

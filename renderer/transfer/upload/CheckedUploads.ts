@@ -30,7 +30,7 @@ export class CheckedUploads {
 
   async take(intent: UploadIntent & { filePaths: string[] }): Promise<SentFiles[]> {
     const { platform, intake, questions, persist } = this.needs;
-    const sent: SentFiles[] = [];
+    let sent: SentFiles[] = [];
     // Neither a slow service nor a kill meanwhile makes anybody think that nothing was dropped.
     const waiting = intake.announce(intent);
     try {
@@ -40,13 +40,16 @@ export class CheckedUploads {
         checkConflicts: (dirKey, names) => this.checkUploadConflicts(dirKey, names),
         resolveConflicts: async conflicts =>
           waiting.isCanceled() ? { canceled: true, fileActions: new Map() } : questions.resolve(conflicts),
-        async addUpload(part) {
+        async addUploads(intents) {
           if (waiting.isCanceled()) return;
-          const taken = intake.take(part);
+          const taken = intents.map(intent => intake.take(intent));
           waiting.end();
-          // After a kill, nobody is asked about folders that this upload has made itself.
-          queueMicrotask(() => persist());
-          sent.push({ filePaths: part.filePaths!, tasks: await taken });
+          // Written before this upload makes its first folder: after a kill, nobody shall be asked about its own folders.
+          persist();
+          sent = (await Promise.all(taken)).map((tasks, at) => ({
+            filePaths: intents[at]!.filePaths!,
+            tasks,
+          }));
         },
       });
     } finally {
