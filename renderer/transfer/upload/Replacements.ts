@@ -46,15 +46,17 @@ const replacedGone = 'upload_replaced_gone';
 /** Something newer lies in its place. */
 export const isOutdated = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === outdated;
 
-/** What it was to replace is no longer there. Tried again, it becomes a new file. */
+/** The file to replace is no longer there. Tried again, the upload becomes a new file. */
 const hasLostReplaced = ({ errorReason }: TransferTaskSnapshot): boolean => errorReason === replacedGone;
 
-/** Another try does something else than was asked for at first: its row says what, and nobody but its user may want that. */
+/** Another try would do something else than was asked for at first. The row says what, so only its own retry does it. */
 export const isNewChoice = (row: TransferTaskSnapshot): boolean => isOutdated(row) || hasLostReplaced(row);
 
 /** Edits have rules of their own. */
 export const replaces = ({ input }: UploadContext): boolean =>
   input.fileExistOption === 1 && !input.nativeEditFileId;
+
+const chosenAtOf = ({ input }: UploadContext): number => input.chosenAt ?? 0;
 
 const failed = (why: HostFailureCode, errorReason: string) => failedUpload(failedBy(why), { errorReason });
 
@@ -78,6 +80,8 @@ export class Replacements implements RowFollower {
   /** By folder. Uploads that wait for the same one look together. */
   private readonly looks = new Map<string, Promise<Files | undefined>>();
   private readonly arrived = new Gathered(uploads => this.endOlder(uploads));
+  /** Uploads that were ended because a newer one has arrived in their place. */
+  private readonly overtaken = new Set<string>();
   /** A listing has told versions. */
   private isHeldByService = false;
 
@@ -96,6 +100,7 @@ export class Replacements implements RowFollower {
 
   clear(): void {
     this.arrived.clear();
+    this.overtaken.clear();
     this.looks.clear();
   }
 
@@ -109,7 +114,7 @@ export class Replacements implements RowFollower {
     for (;;) {
       await this.look(taskId, pdirKey, check);
       this.arrived.flush();
-      this.assertLatest(taskId);
+      if (this.overtaken.has(taskId)) throw failed('upload/outdated', outdated);
       try {
         const answer = await send(this.nextQuestion(taskId));
         this.noteGrant(taskId, answer);
@@ -118,19 +123,20 @@ export class Replacements implements RowFollower {
         const ret = error instanceof UploadError && error.ret;
         if (ret !== replacedIsOther && ret !== replacedIsGone) throw error;
         check();
-        // Also when what this upload has made before lies in the safe box, whatever is in its place now.
+        // The service also says so when the file that this upload made earlier has moved into the safe box.
         if (ret === replacedIsGone) throw failed('upload/replaces-nothing', replacedGone);
         await this.meet(taskId, pdirKey, check);
       }
     }
   }
 
-  /** Its row has said what lies in its place, and somebody wants it nevertheless. */
+  /** For the retry of a row that has said what lies there now: from here on the upload may replace that. */
   chooseAgain(row: TransferTaskSnapshot): void {
     const { contexts } = this.needs;
     const context = contexts.get(row.id);
     if (!context || !isNewChoice(row)) return;
-    // It is another upload: the service may have got the first one unheard, before others have saved.
+    // Without its old turn it is another upload for the service. With that, it would replace what the first try has brought
+    // unheard, though others have saved there since.
     const { found = context.replacing, turn, ...others } = context;
     const { chosenAt, seenAt = chosenAt } = context.input;
     const input = { ...context.input, chosenAt: Date.now(), seenAt };
@@ -197,7 +203,7 @@ export class Replacements implements RowFollower {
     if (!isAsSeen) await this.meet(taskId, pdirKey, check);
   }
 
-  /** For all uploads that lead there. Answers nothing when the service itself sees to it. */
+  /** Notes for each upload into this folder which file it may replace. Nothing for a service that checks versions. */
   private see(pdirKey: string, items: readonly DiskItem[]): Files | undefined {
     const { contexts, folders } = this.needs;
     const files = new Map(items.flatMap(item => (item.isDir ? [] : [[item.name, item]])));
@@ -224,8 +230,8 @@ export class Replacements implements RowFollower {
     const context = contexts.get(taskId)!;
     const found = there ? seenOf(there) : nothing;
     const own = there && this.uploadOf(there);
-    const isOlder = own && (own.input.chosenAt ?? 0) <= (context.input.chosenAt ?? 0);
-    // It has come before a kill, and no row tells that.
+    const isOlder = own && chosenAtOf(own) <= chosenAtOf(context);
+    // This upload has brought it itself, just before a kill: no row tells of that.
     const isSame = there?.sha?.toLowerCase() === context.fileSha;
     const mayGoOn = isOlder || isSame;
     contexts.keep(taskId, mayGoOn ? { ...context, replacing: found } : { ...context, found });
@@ -236,7 +242,7 @@ export class Replacements implements RowFollower {
     throw failed(key && key !== there.key ? 'upload/replaces-other' : 'upload/replaces-newer', outdated);
   }
 
-  /** That of this list which has brought the file as it is. */
+  /** The upload of this list whose content the file has now. */
   private uploadOf({ key, sha }: DiskItem): UploadContext | undefined {
     const { core, contexts } = this.needs;
     const rows = core.getTransferStateView().uploads;
@@ -246,30 +252,21 @@ export class Replacements implements RowFollower {
     return row && contexts.get(row.id);
   }
 
-  /** Only what replaces something is overtaken. Each look at a row has the store take in what came since the last frame. */
-  private assertLatest(taskId: string): void {
-    const { core, contexts } = this.needs;
-    const context = contexts.get(taskId);
-    const row = context && replaces(context) && core.rowOf(taskId, 'upload');
-    if (row && isOutdated(row)) throw failed('upload/outdated', outdated);
-  }
-
-  /** These have come: what was chosen before them for the same places would take them away. */
+  /** Ends uploads that were chosen earlier for the same places: they would replace what has just arrived. */
   private endOlder(arrived: readonly TransferTaskSnapshot[]): void {
     const { core, contexts, folders, platform, tracker } = this.needs;
-    const choices = new Map<string, number>();
+    const newer = new Map<string, UploadContext>();
     for (const { id, targetDirKey } of arrived) {
       const context = contexts.get(id);
-      if (context) choices.set(`${targetDirKey}/${this.nameOf(context)}`, context.input.chosenAt ?? 0);
+      if (context) newer.set(`${targetDirKey}/${this.nameOf(context)}`, context);
     }
-    const newest = Math.max(...choices.values());
-    const isOlder = (id: string) => {
+    const newest = Math.max(...Array.from(newer.values(), chosenAtOf));
+    const newerThan = (id: string) => {
       const context = contexts.get(id);
-      const { chosenAt = 0 } = context?.input ?? {};
       // Of a folder with thousands of files, each is as new as the others.
-      if (!context || chosenAt >= newest || !replaces(context)) return false;
-      const place = `${folders.knownTarget(context)?.pdirKey}/${this.nameOf(context)}`;
-      return (choices.get(place) ?? 0) > chosenAt;
+      if (!context || chosenAtOf(context) >= newest || !replaces(context)) return undefined;
+      const there = newer.get(`${folders.knownTarget(context)?.pdirKey}/${this.nameOf(context)}`);
+      return there && chosenAtOf(there) > chosenAtOf(context) ? there : undefined;
     };
     const ended = core
       .getTransferStateView()
@@ -277,10 +274,15 @@ export class Replacements implements RowFollower {
         row =>
           (row.status === 'failed' || !isTerminalTransferStatus(row.status)) &&
           !isOutdated(row) &&
-          isOlder(row.id),
+          newerThan(row.id),
       );
     if (!ended.length) return;
     for (const { id } of ended) {
+      this.overtaken.add(id);
+      // What the newer one has made of the file. The next run can't find that out: of what has arrived, it knows only the row.
+      const { replacing } = newerThan(id)!;
+      const found = replacing?.version && { ...replacing, version: replacing.version + 1 };
+      if (found) contexts.keep(id, { ...contexts.get(id)!, found });
       tracker.settleCancelled(id, 'cancel_upload');
       core.pausedTasks.delete(id);
       core.release(id);

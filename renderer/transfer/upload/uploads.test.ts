@@ -275,7 +275,16 @@ test.each([
       page.restartKilled();
     },
   },
-])('of two uploads that replace one file the later stays, though the older $what', async ({ meanwhile }) => {
+  {
+    what: 'is tried again by the next run',
+    meanwhile: () => page.transfers.pauseAll('upload'),
+    beforeRetry: () => page.restartKilled(),
+  },
+])('of two uploads that replace one file the later stays, though the older $what', async testCase => {
+  const { meanwhile, beforeRetry = () => {} } = testCase;
+  await page.upload(file('a.txt', 'oldest'));
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+  page.transfers.clearAllCompleted();
   const older = file('a.txt', 'older'.repeat(200_000));
   const newer = file('a.txt', 'newer', 'other');
   await slow();
@@ -290,6 +299,7 @@ test.each([
   expect(rows()).toEqual(ended);
   expect(await contents()).toEqual({ 'a.txt': 'newer' });
 
+  beforeRetry();
   await page.transfers.retryUpload(task!.id);
   await expect.poll(rows).toEqual(['completed', 'completed']);
   expect(await contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
