@@ -61,7 +61,7 @@ export class TransferPersistence {
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
   private readonly uploadFolders = new Map<string, MadeFolder>();
-  /** One was made that holds all others of its upload. */
+  /** An outermost folder of an upload was made since the last change of the lists. */
   private isFolderNew = false;
   /** Downloads that have left the list or come to their end since it was written. */
   private readonly dropped = new Set<string>();
@@ -74,9 +74,9 @@ export class TransferPersistence {
   constructor(
     private readonly storage: PlatformStorage,
     /** Uploads that were taken and aren't in the store yet. */
-    private readonly noteUnlisted: () => TransferTaskSnapshot[] = () => [],
-    /** After the stored list, nobody goes on with these downloads. */
-    private readonly forgetTargets: (taskIds: string[]) => void = () => {},
+    private readonly noteUnlisted: () => TransferTaskSnapshot[],
+    /** Downloads that are in the stored list no more: nobody goes on with them. */
+    private readonly forgetTargets: (taskIds: string[]) => void,
   ) {}
 
   setUid(uid: string): void {
@@ -99,7 +99,7 @@ export class TransferPersistence {
   setDownloadPending = (taskId: string, input: DownloadTaskInput) =>
     void this.downloadPendingInputs.set(taskId, input);
   removeDownloadPending = (taskId: string) => void this.downloadPendingInputs.delete(taskId);
-  setUploadFolder = (key: string, folder: MadeFolder, isOutermost = false) => {
+  setUploadFolder = (key: string, folder: MadeFolder, isOutermost: boolean) => {
     this.uploadFolders.set(key, folder);
     this.isFolderNew ||= isOutermost;
   };

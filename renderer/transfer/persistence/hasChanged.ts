@@ -20,21 +20,22 @@ export function hasChanged(previous: TransferState, current: TransferState): boo
 }
 
 /**
- * What lies in a folder comes back with it. An upload that a newer one has overtaken must not go on after a kill, nor what has
- * come, when its folder has been moved since.
+ * Whether a kill would cost more than progress, so that the change is worth a write at once: files were dropped, a download
+ * has begun (what lies in its folder comes back with that), a newer upload has overtaken another, or the last one has come.
  */
 export function hasNew(previous: TransferState, current: TransferState): boolean {
   const outdated = ({ uploads }: TransferState) => uploads.filter(isOutdated).length;
   const areMore = (name: 'uploads' | 'downloads') => current[name].length > previous[name].length;
-  // What waits stands at the end of a list that may be long.
+  // Unfinished uploads stand at the end of the list, which may be long.
   const isBusy = ({ uploads }: TransferState) =>
     uploads.findLast(({ status }) => !isTerminalTransferStatus(status)) !== undefined;
   const ownRows = ({ downloads }: TransferState) => downloads.filter(({ parentId }) => !parentId).length;
-  const changed = current.uploads.filter((task, at) => task !== previous.uploads[at]);
+  const isAnyOutdated = () =>
+    current.uploads.some((task, at) => task !== previous.uploads[at] && isOutdated(task));
   return (
     (current.pendingUploadCount > previous.pendingUploadCount && !areMore('uploads')) ||
     (areMore('downloads') && ownRows(current) > ownRows(previous)) ||
-    (changed.some(isOutdated) && outdated(current) > outdated(previous)) ||
+    (isAnyOutdated() && outdated(current) > outdated(previous)) ||
     (!isBusy(current) && isBusy(previous))
   );
 }

@@ -46,7 +46,7 @@ function storeAndPersistence({ writeMs = 0 } = {}) {
         entries.delete(key);
       },
     },
-    undefined,
+    () => [],
     taskIds => forgotten.push(...taskIds),
   );
   persistence.setUid('7');
@@ -141,6 +141,7 @@ test('an upload that an earlier version has paused may replace nothing but the f
     replaces: { replacedId: 'k', grantedVersion: 3 },
     new: { grantedVersion: 1 },
     unasked: {},
+    'without versions': { grantedVersion: 0 },
   };
   for (const [id, grant] of Object.entries(grants))
     persistence.setUploadContext(id, { ...context, ...grant });
@@ -149,6 +150,7 @@ test('an upload that an earlier version has paused may replace nothing but the f
     replaces: { ...context, replacing: { key: 'k', version: 2, modifyTime: 0 } },
     new: { ...context, replacing: { key: '', modifyTime: 0 } },
     unasked: context,
+    'without versions': context,
   });
 });
 

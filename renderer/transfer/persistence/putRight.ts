@@ -18,12 +18,13 @@ export const putInputRight = (input: DownloadTaskInput): DownloadTaskInput => ({
   item: { ...input.item, name: nameOf(input.item.name) },
 });
 
-/** Earlier versions noted which file an upload was permitted to replace, and how many contents that would have had then. */
+/** Earlier versions noted which file an upload was permitted to replace, and the version that this would make of it. */
 export function putContextRight(
   context: UploadContext & { replacedId?: string; grantedVersion?: number },
 ): UploadContext {
   const { replacedId: key = '', grantedVersion, ...others } = context;
-  if (grantedVersion === undefined) return context;
+  // It is 0 where the service tells no versions.
+  if (!grantedVersion) return others;
   return { ...others, replacing: { key, version: key ? grantedVersion - 1 : undefined, modifyTime: 0 } };
 }
 
