@@ -151,7 +151,7 @@ export class AppStorageDatabase {
     }
   }
 
-  /** Of a list of transfers no part overtakes an earlier one: what has left this part may stand only in that one. */
+  /** Parts of a transfer list keep their order: else a task that has moved to another part is in neither after a kill. */
   private writeInOrder(changes: StorageChanges): void {
     const isOfList = ([key]: [string, ...unknown[]]) => isTransferListKey(key);
     if (!changes.some(isOfList) || ![...this.late].some(isOfList)) this.writeBatch(changes);

@@ -72,9 +72,9 @@ export interface UploadContext {
   fileMark?: string;
   /** What its user has seen in its place: it may replace nothing else. */
   replacing?: SeenFile;
-  /** What its row tells of, that lies there instead. */
+  /** The other file that its row speaks of: it lies where `replacing` was, and the next retry may replace it. */
   found?: SeenFile;
-  /** The last question to the service, under the name by which that knows the upload. */
+  /** The name by which the service knows the upload, and the time of the last question about it. */
   turn?: EditTurn;
   nativeEditRetryBackup?: string;
   nativeEditRetryCopyId?: string;

@@ -214,7 +214,7 @@ export class TaskControls {
   private async arrivesAllTheSame(taskId: string): Promise<boolean> {
     const { platform, instant, reports, uploadScheduler } = this.needs;
     uploadScheduler.cancel(taskId);
-    const isThere = (await instant.hasListed(taskId)) || (await platform.upload.cancel(taskId));
+    const isThere = (await instant.waitForAnswer(taskId)) || (await platform.upload.cancel(taskId));
     return isThere || reports.hasCompleted(taskId);
   }
 

@@ -19,7 +19,6 @@ export const isTargetGone = (error: unknown): boolean =>
   error instanceof UploadError && targetDirMissingRets.includes(error.ret);
 
 interface Needs {
-  /** Without it, nothing can be asked. */
   uploadService: InstantUploadService;
   contexts: UploadContexts;
   folders: CloudFolders;
@@ -33,7 +32,7 @@ type Content = Pick<UploadParams, 'fileSha' | 'fileSize'>;
 
 /** Asks the service for a file: it has the content already, or grants its upload. */
 export class InstantChecks {
-  /** What is asked just now, by task: whether the file is in the drive by that. */
+  /** Questions under way, by task. Each ends with true when the file is in the drive by it. */
   private readonly asking = new Map<string, Promise<boolean>>();
 
   constructor(private readonly needs: Needs) {}
@@ -42,8 +41,8 @@ export class InstantChecks {
     return this.asking.has(taskId);
   }
 
-  /** Waits for the answer, if the service is being asked. */
-  async hasListed(taskId: string): Promise<boolean> {
+  /** Waits for the answer if the service is being asked. True when the file is in the drive by it. */
+  async waitForAnswer(taskId: string): Promise<boolean> {
     return (await this.asking.get(taskId)) ?? false;
   }
 

@@ -105,7 +105,7 @@ const fileFields = (file: InstantUploadRequest) => ({
   },
 });
 
-/** Nor the name, which may be one of the safe box. */
+/** The log gets no keys, and no name: that may be one of the safe box. */
 function logWithoutKeys(answer: object): void {
   const {
     check_key: _key,

@@ -28,7 +28,7 @@ const log = createLogger('TransferService');
 export class UploadReports {
   private readonly completed = new Set<string>();
   private readonly failed = new Set<string>();
-  /** By the very snapshot that shows the end. */
+  /** Ends of uploads that sent nothing. Each is reported once the store gets its snapshot, which is the key here. */
   private readonly instant = new WeakMap<TransferTaskSnapshot, UploadCompletedEvent>();
 
   constructor(private readonly needs: Needs) {

@@ -32,7 +32,7 @@ const log = createLogger('TransferService');
 
 const grantExpired = 108388;
 
-/** It has expired, the folder that it is for is gone, or the file has changed since. A new one may do. */
+/** The service's permission is void: it has expired, its folder is gone, or the file has changed. A new one may do. */
 export class GrantVoidError extends TransferError {
   override name = 'GrantVoidError';
 
