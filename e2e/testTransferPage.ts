@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { mkdtempSync, rmSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { channels } from '../bridge/channels';
+import { downloadFile } from '../cloud/client/downloadFile';
 import type { TestCloud } from '../cloud/testCloud';
 import type { DiskItem } from '../common/diskItem';
 import { createDirPages } from '../renderer/transfer/download/createDirPages';
@@ -99,6 +100,7 @@ export async function openTestTransferPage(
     ({ transferService, uploadService } = createTransferServiceBundle(needs));
     hydrate();
   };
+  const place = () => ({ pdirKey: drive.user.main, ppdirKey: '', targetPath: 'Harbel' });
   const rows = () => {
     const { uploads, downloads } = store.getState().transfer;
     return [...uploads, ...downloads];
@@ -128,8 +130,26 @@ export async function openTestTransferPage(
         items.map(item => ({ taskId: randomUUID(), item, savePath: folder, createdAt: Date.now() })),
       ),
     items: () => diskService.queryDirContent(drive.user.main),
-    upload: (...filePaths: string[]) =>
-      transferService.addUpload({ filePaths, pdirKey: drive.user.main, ppdirKey: '', targetPath: 'Harbel' }),
+    /** What lies in the drive, by name. */
+    async contents(): Promise<Record<string, string>> {
+      const { user } = drive;
+      const found = (await diskService.queryDirContent(user.main)).map(async ({ key, name }) => [
+        name,
+        String(await downloadFile(user, user.main, key)),
+      ]);
+      return Object.fromEntries(await Promise.all(found));
+    },
+    /** Writes a file on this machine, in a folder of its own if told. */
+    file(name: string, content: string, inFolder = 'source'): string {
+      const at = path.join(folder, inFolder, name);
+      mkdirSync(path.dirname(at), { recursive: true });
+      writeFileSync(at, content);
+      return at;
+    },
+    upload: (...filePaths: string[]) => transferService.addUpload({ ...place(), filePaths }),
+    /** Uploads in the place of files with the same names. */
+    replace: (...filePaths: string[]) =>
+      transferService.addUpload({ ...place(), filePaths, fileExistOption: 1 }),
     /** As the client does from time to time. */
     writeLists,
     /** How many letters the next run finds. */
