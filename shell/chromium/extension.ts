@@ -3,7 +3,7 @@ import { Signal } from '../signal';
 import { evaluate } from './evaluate';
 import type { Protocol, Session } from './protocol';
 
-/** A worker that stays away this long won't come. */
+/** The first worker has so long to start. */
 const startLimitMs = 10_000;
 const pauseMs = 20;
 
@@ -49,13 +49,16 @@ export class Extension {
     return this.evaluate(`desktop.${name}(...JSON.parse(${JSON.stringify(JSON.stringify(args))}))`);
   }
 
-  /** Ends when the worker is there. One that stays away is started anew: without it no request gets out. */
+  /**
+   * Ends when the worker is there. One that stays away is started anew: without it no request gets out. Each next one has
+   * twice as long, since on a busy machine the last one may only have been slow.
+   */
   private async load(protocol: Protocol): Promise<Session> {
-    for (;;) {
+    for (let limitMs = startLimitMs; ; limitMs *= 2) {
       const { id } = await protocol.browser.send<{ id: string }>('Extensions.loadUnpacked', {
         path: this.folder,
       });
-      const limit = Date.now() + startLimitMs;
+      const limit = Date.now() + limitMs;
       while (Date.now() < limit) {
         const worker = await Promise.race([
           // Fails when the found worker is still the dead one, or has died at once.
