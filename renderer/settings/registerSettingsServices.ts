@@ -29,5 +29,11 @@ export function registerSettingsServices(
       settings: signInSettingsOf(vdBuild),
     });
   });
-  registerSafeBoxService(container, parts);
+  registerSafeBoxService(container, {
+    ...parts,
+    // The settings window holds no files: it only sets passwords.
+    prepareMoveIn: () => Promise.reject(new Error('Nothing moves into the safe box here')),
+    onBoxListed() {},
+    onClosed() {},
+  });
 }

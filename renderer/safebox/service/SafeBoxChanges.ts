@@ -99,12 +99,12 @@ export class SafeBoxChanges {
 
   private async sendIn(items: readonly DriveItem[], dstDirKey: string): Promise<void> {
     const { api, store, token } = this.needs;
-    const move = await this.needs.prepareMoveIn?.(items);
+    const move = await this.needs.prepareMoveIn(items);
     const { safeToken } = store.getState().safeBox;
     try {
       await token.ask(held => api.moveIn({ items, dstDirKey, safeToken: held }), safeToken ?? '');
     } catch (error) {
-      if (!isOfflineError(error) || !move) throw error;
+      if (!isOfflineError(error)) throw error;
       const isDone = await move.isDone().catch(() => undefined);
       // They may lie in the box when nobody can tell.
       if (isDone === undefined) move.follow();
@@ -113,7 +113,7 @@ export class SafeBoxChanges {
         throw error;
       }
     }
-    move?.follow();
+    move.follow();
   }
 
   /** Done without an answer is done, too. */

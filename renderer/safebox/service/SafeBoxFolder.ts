@@ -148,7 +148,7 @@ export class SafeBoxFolder {
   private async fetchPage(dirKey: string, start: number): Promise<SafeBoxListPage> {
     const folder = { dirKey, dirName: this.nameOf(dirKey), pdirKey: this.above(dirKey), start };
     const page = await this.needs.token.ask(token => this.needs.api.listDir(token, folder));
-    this.needs.onBoxListed?.(page.items.map(({ key }) => key));
+    this.needs.onBoxListed(page.items.map(({ key }) => key));
     return page;
   }
 

@@ -69,6 +69,8 @@ function openBox({ files = 3, isOpen = true, hasMovedIn = async () => true } = {
     nativeOpen: nativeOpen as never,
     getUid: async () => '7',
     prepareMoveIn: async items => ({ isDone: hasMovedIn, follow: () => onMovedIntoSafeBox(items) }),
+    onBoxListed() {},
+    onClosed() {},
   });
   store.dispatch(safeBoxActions.setSafeBoxDirKeys({ pdirKey: 'above', dirKey: 'box' }));
   store.dispatch(safeBoxActions.setSetupStatus('ready'));

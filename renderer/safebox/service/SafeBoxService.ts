@@ -17,10 +17,10 @@ export interface SafeBoxServiceNeeds {
   nativeOpen: PlatformAdapter['nativeOpen'];
   getUid(): Promise<string | undefined>;
   /** Ends what would miss them in the drive. */
-  prepareMoveIn?(items: readonly DriveItem[]): Promise<PreparedMove>;
+  prepareMoveIn(items: readonly DriveItem[]): Promise<PreparedMove>;
   /** Other devices may have moved these in. */
-  onBoxListed?(keys: string[]): void;
-  onClosed?(): void;
+  onBoxListed(keys: string[]): void;
+  onClosed(): void;
 }
 
 export interface PreparedMove {
@@ -94,6 +94,6 @@ export class SafeBoxService {
     this.folder.forget();
     this.files.closeAll();
     this.store.dispatch(safeBoxActions.closed());
-    this.needs.onClosed?.();
+    this.needs.onClosed();
   };
 }
