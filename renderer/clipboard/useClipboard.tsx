@@ -4,12 +4,21 @@ import type { SelectedFiles } from '../drive/SelectedFiles';
 import { useDiskController } from '../drive/useDiskController';
 import type { FileFeature } from '../fileList/fileMenus';
 import { useService } from '../foundation/container/useService';
+import { RequestProtocolError } from '../foundation/errors';
 import { translate } from '../foundation/i18n/i18n';
 import { attempt } from '../kit/message/attempt';
 import { showFailure, showFeedbackToast, showToast } from '../kit/message/feedbackToast';
 import { beaconFileManage } from '../telemetry/usageBeacon';
 import { type CopiedItems, clipboardServiceToken } from './ClipboardService';
 import { usePasteLocalFiles } from './usePasteLocalFiles';
+
+const nameTaken = 1051;
+
+/** The service's own words for it don't say where the name is taken. */
+function explainTakenName(error: unknown): never {
+  const isTaken = error instanceof RequestProtocolError && error.ret === nameTaken;
+  throw isTaken ? new Error(translate('目标位置已存在同名文件/文件夹')) : error;
+}
 
 /** Copies, cuts and pastes files of the drive, and takes those that were copied on this machine. */
 export function useClipboard({ selected, path, gathered, clearSelection }: SelectedFiles): FileFeature {
@@ -33,11 +42,11 @@ export function useClipboard({ selected, path, gathered, clearSelection }: Selec
     const { action, items, sourceDirKey } = pasted;
     showFeedbackToast(translate('正在粘贴…'), true);
     const isDone = await attempt(
-      () => disk[action === 'cut' ? 'move' : 'copy'].runOrThrow(items, sourceDirKey, dir.key),
-      reason =>
-        reason === translate('文件/目录名重名错误')
-          ? translate('目标位置已存在同名文件/文件夹')
-          : reason || translate('粘贴失败'),
+      () =>
+        disk[action === 'cut' ? 'move' : 'copy']
+          .runOrThrow(items, sourceDirKey, dir.key)
+          .catch(explainTakenName),
+      translate('粘贴失败'),
     );
     if (!isDone) return;
     const pasteItemsCount = items.length;

@@ -1,5 +1,6 @@
 import type { DiskItem } from '../../../common/diskItem';
-import { mapServerError, RequestProtocolError } from '../../foundation/errors';
+import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
+import { RequestProtocolError } from '../../foundation/errors';
 import { extOfName } from '../../foundation/helpers/fileTypes';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
@@ -147,7 +148,7 @@ export class DiskMutator {
       this.needs.onDirInvalidated(dstParentKey);
       throw error;
     }
-    if (failedItems[0] && !copies.length) throw new Error(reasonOf(failedItems[0]));
+    if (failedItems[0] && !copies.length) throw copyRefusal(failedItems[0]);
     if (!isAsync && copies.length === items.length) {
       this.enter(dstParentKey, copies);
     } else {
@@ -229,9 +230,12 @@ export class DiskMutator {
   }
 }
 
-/** What to say about an entry that wasn't copied. */
-export const reasonOf = ({ retmsg, retcode }: FailedCopy) =>
-  mapServerError(retcode, retmsg || translate('复制失败({{retcode}})', { retcode })).message;
+/** Why an entry wasn't copied. The answer to the command tells it for each. */
+export function copyRefusal({ retmsg, retcode: ret }: FailedCopy): RequestProtocolError {
+  const { protocol, name: cmdName, cmd } = harbelOrdiskClient.DiskDirFileBatchCopy;
+  const told = retmsg || translate('复制失败({{retcode}})', { retcode: ret });
+  return new RequestProtocolError({ protocol, cmdName, cmd, ret, retmsg: told });
+}
 
 /** One request names one source folder; a view over many folders moves from all of them. */
 const bySource = (items: DiskItem[], srcParentKey: string, size = targetBatchSize) =>

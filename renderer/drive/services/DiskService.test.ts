@@ -366,9 +366,10 @@ test('a copy tells at once which items failed, though others keep changing the f
     code: 'disk/copy_partial_failed',
     message: '已复制 11 项，1 项复制失败：文件/目录名重名错误',
   });
+  expect(page.changes()).toBe(1);
   await drive.user.control('PUT', 'faults', []);
   await expect.poll(() => page.names()).toHaveLength(12);
-  await expect(page.disk.copy(items, drive.folder, target)).rejects.toThrow('文件/目录名重名错误');
+  await expect(page.disk.copy(items, drive.folder, target)).rejects.toMatchObject({ ret: 1051 });
 });
 
 test('what got another name after it was copied or cut has that name where it is pasted', async () => {

@@ -15,7 +15,7 @@ import type { DiskLocalStore } from '../listing/DiskLocalStore';
 import { listWholeDir, pageSize } from '../listing/listWholeDir';
 import type { DirPage, DirPathEntry, DirSnapshot } from '../records';
 import { binPages } from './binPages';
-import { DiskMutator, type OnProgress, reasonOf } from './DiskMutator';
+import { copyRefusal, DiskMutator, type OnProgress } from './DiskMutator';
 import { type CloudFilePlace, findCloudFile, type TopFolders } from './findCloudFile';
 import { findUnreachable } from './findUnreachable';
 import { type OpenDirOptions, OpenFolder } from './OpenFolder';
@@ -206,7 +206,10 @@ export class DiskService {
     onProgress?: OnProgress,
   ): Promise<void> {
     const { copiedCount, failedItems } = await this.change([dstParentKey], () =>
-      this.mutator.copy(items, srcParentKey, dstParentKey, onProgress),
+      this.mutator
+        .copy(items, srcParentKey, dstParentKey, onProgress)
+        // Some may be there, also after a failure.
+        .finally(() => this.needs.onMutationCompleted()),
     );
     if (dstParentKey === this.openFolder.dirKey) {
       this.openFolder.showChanges();
@@ -219,7 +222,7 @@ export class DiskService {
       message: translate('已复制 {{succeededCount}} 项，{{failedCount}} 项复制失败：{{reason}}', {
         succeededCount: copiedCount,
         failedCount: failedItems.length,
-        reason: reasonOf(failedItems[0]),
+        reason: copyRefusal(failedItems[0]).message,
       }),
     });
   }
