@@ -542,8 +542,9 @@ export class TransferHealthMonitor {
     return found;
   }
 
-  private classifyIntent({ direction, stage, errorCode, errorMessage }: TransferIntentFailure) {
-    const found = classifyTransferError({ direction, errorCode, errorMessage, stage });
+  private classifyIntent(failure: TransferIntentFailure) {
+    const { stage } = failure;
+    const found = classifyTransferError(failure);
     if (stage === 'safebox_token') {
       return { ...found, result: 'blocked', errorCategory: 'safebox_locked' } as const;
     }
