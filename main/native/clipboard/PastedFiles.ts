@@ -45,7 +45,7 @@ export class PastedFiles {
     });
     clearTimeout(limit);
     this.waiting.delete(folder);
-    // No file manager hears of files that aren't whole.
+    // Unfinished files are given to no file manager, so nobody is copying them.
     if (!isWhole) this.copies.set(folder, -Infinity);
     else if (!onTaken) this.copies.set(folder, performance.now());
     return isWhole ? (await readdir(folder)).map(name => path.join(folder, name)) : [];

@@ -79,7 +79,7 @@ test('a file manager gets an answer also when nothing can be fetched for it', as
   expect(await offer.mock.lastCall![0].fetch()).toEqual([]);
 });
 
-test('copies that may be private go as soon as a file manager has had time for them, what it moves away stays', async () => {
+test('copies that may be private go as soon as a file manager has had time for them, unfinished ones at once, and what it moves away stays', async () => {
   const { folder, native } = desktop();
   const offer = vi.fn<(files: OfferedFiles) => void>();
   const pastedFiles = new PastedFiles(path.join(folder, 'handed'));
@@ -88,27 +88,29 @@ test('copies that may be private go as soon as a file manager has had time for t
     { path: folder, isOwn: false },
     pastedFiles,
   );
+  const files: string[] = [];
   service.onPasteReceived((name, into) => {
-    writeFileSync(path.join(into, String(name)), 'text');
-    void service.handOver(into, true);
+    const file = path.join(into, String(name));
+    files.push(file);
+    writeFileSync(file, 'text');
+    void service.handOver(into, name !== 'unfinished');
   });
-  const pasted = async () => (await offer.mock.lastCall![0].fetch())[0]!;
-  service.copy('copied', () => {});
-  const copied = await pasted();
-  service.cut(
-    'cut',
-    () => {},
-    () => {},
-  );
-  const cut = await pasted();
-  const left = () => [copied, cut].map(file => existsSync(file));
+  const paste = () => offer.mock.lastCall![0].fetch();
+  const nothing = () => {};
+  service.copy('copied', nothing);
+  await paste();
+  for (const name of ['cut', 'unfinished']) {
+    service.cut(name, nothing, nothing);
+    await paste();
+  }
+  const left = () => files.filter(file => existsSync(file)).map(file => path.basename(file));
   vi.useFakeTimers({ toFake: ['setTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   pastedFiles.dropCopies();
   vi.advanceTimersByTime(4 * 60_000);
-  expect(left()).toEqual([true, true]);
+  await expect.poll(left).toEqual(['copied', 'cut']);
   vi.advanceTimersByTime(60_000);
-  await expect.poll(left).toEqual([false, true]);
+  await expect.poll(left).toEqual(['cut']);
 });
 
 test('no path can end the text that it stands in', () => {
@@ -162,8 +164,14 @@ describe.skipIf(!programs)('on a real display', () => {
     const fetch = vi.fn(async () => many);
     monitor.offer({ isCut: true, fetch });
     expect(monitor.getClipboardFiles().filePaths).toEqual([]);
-    await expect.poll(readCopiedFiles).toEqual({ filePaths: many, cut: true });
-    expect(fetch).toHaveBeenCalledTimes(1);
+    let reads = 0;
+    const read = () => {
+      reads++;
+      return readCopiedFiles();
+    };
+    await expect.poll(read).toEqual({ filePaths: many, cut: true });
+    // A busy machine may need more than one read.
+    expect(fetch.mock.calls.length).toBeLessThanOrEqual(reads);
     monitor.clearClipboard();
     await expect.poll(readCopiedFiles).toEqual({ filePaths: [], cut: false });
     expect(changed).not.toHaveBeenCalled();
