@@ -83,7 +83,7 @@ export function useRecycleBin() {
     askToRemove: () => setQuestion('remove'),
     askToClear(): void {
       setQuestion('clear');
-      // It may be old, and what isn't listed would stay.
+      // The list may be old, and what was deleted after it was read would stay.
       refreshInBackground();
     },
     dropQuestion: () => setQuestion(undefined),

@@ -131,8 +131,8 @@ export class ReplayQueue {
   }
 
   /**
-   * At once, and what is told soon after that when the page has a moment for it: thousands of uploads may be canceled one
-   * after the other.
+   * Stores the queue at once. Changes that follow without a pause are stored together after them: thousands of uploads may
+   * be canceled one after the other.
    */
   private persist(): void {
     this.isToBeStored = true;

@@ -177,8 +177,8 @@ export class DiskRecycleService {
   }
 
   /**
-   * Empties the bin, but for what others have deleted since its list was read: nobody here has seen that. Lists begin with
-   * what was deleted last, so all that they don't show yet is older.
+   * Empties the bin, but for what others have deleted since its list was read: nobody here has seen that. The list begins
+   * with what was deleted last, so its pages that aren't loaded yet hold older entries only.
    */
   async clearAllRecycle(): Promise<void> {
     try {
