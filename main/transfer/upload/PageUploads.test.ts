@@ -235,5 +235,5 @@ test('a cancel in the same turn comes before the engine', async () => {
   const { input } = await granted('late', 10);
   const answer = uploads.start(page, input);
   uploads.cancel('late');
-  expect(await answer).toMatchObject({ status: 'failed', errorMessage: '上传任务已停止' });
+  expect(await answer).toMatchObject({ status: 'failed', failure: { code: 'upload/ended' } });
 });

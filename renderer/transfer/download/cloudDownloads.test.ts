@@ -187,14 +187,14 @@ test('a file that others have deleted meanwhile is said to be gone', async () =>
     file_list: [],
   });
   page.download(files);
-  await expect.poll(() => page.rows()).toMatchObject([{ errorMessage: '文件或目录不存在，或没有访问权限' }]);
+  await expect.poll(() => page.rows()).toMatchObject([{ failure: { code: 'download/no-link' } }]);
 });
 
 test('a file of the safe box whose link has died is to be downloaded anew', async () => {
   const downloadUrl = `http://www.harbel.localhost:${cloud.port}/download/dead`;
   const downloadInfo = { filename: 'a.txt', fileSize: 7, downloadUrl };
   await page.transfers.addDownload({ taskId: 'a', savePath: page.folder, origin: 'safebox', downloadInfo });
-  await expect.poll(() => page.rows()).toMatchObject([{ errorMessage: '任务已失效，请删除后重新下载' }]);
+  await expect.poll(() => page.rows()).toMatchObject([{ failure: { code: 'download/void' } }]);
 });
 
 test.each([
@@ -223,6 +223,6 @@ test.each([
       createdAt: 1,
     });
   }
-  const isOver = { errorMessage: '分享链接已失效' };
+  const isOver = { failure: { code: 'share/ended' } };
   await expect.poll(() => page.rows()).toMatchObject([isOver, isOver]);
 });

@@ -93,12 +93,12 @@ test('a new run finds each task, and why it stands still', () => {
     'paused paused',
     'failed failed',
   ]);
-  expect(lists.uploads.map(({ errorMessage }) => errorMessage)).toEqual([
-    null,
-    '任务被中断，重试即可继续',
-    '任务尚未开始，重试即可开始',
-    null,
-    null,
+  expect(lists.uploads.map(({ failure }) => failure?.code)).toEqual([
+    undefined,
+    'task/interrupted',
+    'task/never-begun',
+    undefined,
+    undefined,
   ]);
   expect(interrupted.map(({ id }) => id)).toEqual(['running', 'queued']);
   expect([...uploadContexts.keys()]).toEqual(['running']);
