@@ -100,6 +100,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     const store = createAppStore();
     store.dispatch(userActions.userFulfilled({ mainDirKey: user.main } as UserInfo));
     let changes = 0;
+    const moved: string[] = [];
     const services = createDiskServiceBundle({
       request: createRequestService({ apiClient }),
       localStore: new DiskLocalStore(ipc),
@@ -110,7 +111,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       onItemsRemoved: () => {},
       onItemRenamed: () => {},
       onItemsVanished: () => {},
-      onItemsMoved: () => {},
+      onItemsMoved: items => void moved.push(...items.map(({ name }) => name)),
       getVipState: () => ({ isVip: false, isSuperVip: false }),
       getUid: () => user.cookies.get('uid'),
     });
@@ -122,6 +123,8 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       /** As the pages open folders. */
       open: (dirKey: string) => services.diskService.openDir(dirKey, { getAbstractUrl: true }),
       store,
+      /** The names of items that open documents follow. */
+      moved,
       /** After each, the room that is left is asked for. */
       changes: () => changes,
       shown: () => store.getState().disk,

@@ -4,6 +4,7 @@ import { createServiceToken } from '../../foundation/container/ServiceContainer'
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { failureText } from '../../foundation/network/failureText';
+import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
@@ -76,10 +77,7 @@ export class DiskService {
         needs.onDirChanged();
       },
       onDirInvalidated: dirKey => this.loader.invalidateDir(dirKey),
-      onItemsMoved: items => {
-        for (const { isDir, key, parentKey } of items) if (isDir) this.newParents.set(key, parentKey);
-        needs.onItemsMoved(items);
-      },
+      onItemsMoved: items => this.noteMoved(items),
     });
   }
 
@@ -178,7 +176,9 @@ export class DiskService {
   }
 
   async rename(item: DiskItem, newName: string): Promise<DiskItem> {
-    const renamed = await this.change([item.parentKey], () => this.mutator.rename(item, newName));
+    const renamed = await this.change([item.parentKey], () => this.mutator.rename(item, newName)).catch(
+      this.followIfDone([item], item.parentKey),
+    );
     this.openFolder.showChanges();
     this.needs.onItemRenamed(renamed);
     return renamed;
@@ -196,7 +196,7 @@ export class DiskService {
       this.mutator
         .move(items, srcParentKey, dstParentKey, onProgress)
         .finally(() => this.openFolder.showChanges()),
-    );
+    ).catch(this.followIfDone(items, dstParentKey));
   }
 
   async copy(
@@ -366,6 +366,24 @@ export class DiskService {
       this.recheck(dirKeys);
       throw error;
     }
+  }
+
+  /**
+   * For a rename or move that has failed. It may have been done all the same, with only its answer lost: then the folder
+   * has the items now, and whoever follows them has to know.
+   */
+  private followIfDone = (items: readonly DiskItem[], dirKey: string) => (error: unknown) => {
+    const keys = new Set(items.map(({ key }) => key));
+    if (isOfflineError(error))
+      this.queryDirContent(dirKey)
+        .then(found => this.noteMoved(found.filter(({ key }) => keys.has(key))))
+        .catch(failure => log.warn('Nobody knows whether items were moved', failure));
+    throw error;
+  };
+
+  private noteMoved(items: DiskItem[]): void {
+    for (const { isDir, key, parentKey } of items) if (isDir) this.newParents.set(key, parentKey);
+    this.needs.onItemsMoved(items);
   }
 
   private recheck(dirKeys: string[]): void {
