@@ -54,6 +54,8 @@ export interface NativeEditChange extends EditTarget {
   localCopyId?: string;
   /** It belonged to this cloud file until now. */
   formerFileId?: string;
+  /** The snapshot for the file's old place: this one takes its place, also where its upload has failed. */
+  formerCopyId?: string;
 }
 
 /** How the service knows a question for a saved edit: the upload that makes the file, and which of its questions this is. */

@@ -226,6 +226,7 @@ test.each([
   expect(host.edits.copies.retainPendingCopy(localCopyId, () => true)).toBe(true);
   await host.manager.followItems([{ key: 'f', name: fileName, isDir: false, parentKey: 'p' }]);
   expect(host.sent()).toEqual(['early', 'early']);
+  expect(host.changes.at(-1)).toMatchObject({ fileName, formerCopyId: localCopyId });
   expect(await host.save(file, 'later')).toMatchObject({ fileName });
 });
 

@@ -141,7 +141,7 @@ export class NativeOpenManager {
     const { edits, onFileChanged } = this.needs;
     for (const { target } of this.openingMap.values()) Object.assign(target, placedTarget(target, items));
     for (const session of [...edits.sessions.list(), ...this.cutOffCopies()]) {
-      const { uuid, fileId, localPath, source, retiredAt } = session;
+      const { uuid, fileId, localPath, source, retiredAt, retainedBackupId } = session;
       const target = placedTarget(session, items);
       if (!target || source !== 'drive' || (!retiredAt && sameOpenTarget(session, target))) continue;
       const waiting = edits.backups.listPendingBackups().find(edit => edit.fileId === fileId);
@@ -150,7 +150,9 @@ export class NativeOpenManager {
         saveRecord(edits.sessions, { ...target, uuid, localPath });
         for (const copy of [this.workCopies.get(fileId), this.followed.get(fileId)])
           if (copy?.uuid === uuid) Object.assign(copy, target);
-        if (waiting || retiredAt) onFileChanged((await edits.backups.freeze(uuid, target)).change);
+        if (!waiting && !retiredAt) continue;
+        const { change } = await edits.backups.freeze(uuid, target);
+        onFileChanged({ ...change, formerCopyId: retainedBackupId ?? waiting?.localCopyId });
       } catch (error) {
         log.error(`[native-open] cannot follow file: fileId=${fileId}`, error);
         if (waiting) await edits.backups.cleanup(waiting.backupPath, true);

@@ -106,6 +106,7 @@ export class EditSender {
 
   /** This save goes to another place than those before, or to another file: it takes their place. */
   replaceMisplaced(backup: NativeEditChange): void {
+    this.removeMissed(backup);
     for (const entry of [...this.uploads.values()]) {
       const isOfFile = entry.fileId === backup.fileId || entry.fileId === backup.formerFileId;
       if (!isOfFile || editUploadKey(entry) === editUploadKey(backup)) continue;
@@ -113,6 +114,16 @@ export class EditSender {
       if (entry.taskId) void this.needs.transferService.removeTask(entry.taskId, 'upload');
       this.snapshots.remove(entry.backupPath);
       if (entry.pendingBackup) this.snapshots.remove(entry.pendingBackup);
+    }
+  }
+
+  /** An upload that didn't find the file in its old place has failed for good. Its row would go on saying so. */
+  private removeMissed({ fileId, formerCopyId }: NativeEditChange): void {
+    const { getUploads, transferService } = this.needs;
+    if (!formerCopyId) return;
+    for (const row of getUploads().filter(({ nativeEditFileId }) => nativeEditFileId === fileId)) {
+      const { id, latestId } = transferService.edits.getNativeEditTaskCopy(row.id) ?? {};
+      if ([id, latestId].includes(formerCopyId)) void transferService.removeTask(row.id, 'upload');
     }
   }
 

@@ -113,6 +113,16 @@ class OpenFile {
     Object.assign(this.place, this.stores.sessions.setApart(uuid));
   }
 
+  /** This client hears only now that it has renamed the file itself. */
+  async follow(fileName: string): Promise<void> {
+    const { sessions, backups } = this.stores;
+    const { uuid, place } = this;
+    const { localName, retainedBackupId: formerCopyId } = sessions.read(uuid)!;
+    sessions.resume(uuid);
+    sessions.save(uuid, { ...Object.assign(place, { fileName }), localName });
+    this.tell({ ...(await backups.freeze(uuid, place)).change, formerCopyId });
+  }
+
   async save(content: string): Promise<string> {
     writeFileSync(this.workFile, content);
     return this.freeze();
@@ -480,6 +490,17 @@ test.each<{ when: string; happens(rename: () => Promise<unknown>): Promise<unkno
   file.open(1);
   await file.save('two');
   await expectInCloud('two');
+});
+
+test('a save that came before the answer to its rename here leaves no failed row', async () => {
+  const [item] = await page.items();
+  await page.disk.rename(item!, '别的.txt');
+  await file.save('one');
+  await expect.poll(() => told).toHaveLength(2);
+  expect(statuses()).toEqual(['failed']);
+  await file.follow('别的.txt');
+  await expectInCloud('one');
+  await expect.poll(statuses).toEqual(['completed']);
 });
 
 test('an edit whose folder was deleted rests over restarts, and goes up by its row when the folder is back', async () => {
