@@ -1,5 +1,6 @@
 import type { TransferTriggerType } from '../../../common/transferAttempts';
 import type { DownloadStartInput } from '../../../common/transferInputs';
+import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { failedBy, failedWith } from '../model/failures';
 import type { DownloadTaskInput } from '../model/records';
 import type { Parallelism } from '../service/Parallelism';
@@ -25,9 +26,43 @@ interface Needs {
 export class DownloadRetries {
   constructor(private readonly needs: Needs) {}
 
+  /** Answers those that the scheduler can't go on with. */
+  requeuePersistedDownloads(taskIds: readonly string[], reason: 'failed' | 'paused'): string[] {
+    const { scheduler, parallelism } = this.needs;
+    let left: string[] = [];
+    scheduler.together(() => {
+      left = taskIds.filter(id => !this.requeuePersistedDownload(id, reason));
+    });
+    parallelism.applySmartParallelism('download');
+    return left;
+  }
+
+  /** Tries again, all together, what has failed or was canceled. Answers those that the scheduler can't go on with. */
+  retryDownloads(downloads: readonly TransferTaskSnapshot[]): string[] {
+    const { scheduler } = this.needs;
+    const ended = downloads
+      .filter(({ status }) => status === 'failed' || status === 'canceled')
+      .map(({ id }) => id);
+    const unknown = ended.filter(id => scheduler.getTaskStatus(id) === undefined);
+    scheduler.together(() => {
+      for (const id of ended) scheduler.retryTask(id);
+    });
+    return this.requeuePersistedDownloads(unknown, 'failed');
+  }
+
+  async retryDownload(taskId: string): Promise<void> {
+    const { core, contexts } = this.needs;
+    const row = core.rowOf(taskId, 'download');
+    if (!row || !this.retryDownloads([row]).length) return;
+    if (contexts.starts.has(taskId)) await this.restartDownload(taskId, 'manual_retry');
+    else {
+      core.dispatch(transferActions.taskUpserted({ ...row, status: 'failed', ...failedBy('download/void') }));
+    }
+  }
+
   /** True when the scheduler has the task. */
-  requeuePersistedDownload(taskId: string, reason: 'failed' | 'paused'): boolean {
-    const { core, contexts, hostQueue, parallelism, scheduler } = this.needs;
+  private requeuePersistedDownload(taskId: string, reason: 'failed' | 'paused'): boolean {
+    const { core, contexts, hostQueue, scheduler } = this.needs;
     const pending = contexts.pending.get(taskId);
     const isHeld = scheduler.getTaskStatus(taskId) !== undefined;
     if (isHeld || (pending?.packItems && scheduler.hasPendingSelection(pending.packItems))) return true;
@@ -49,22 +84,7 @@ export class DownloadRetries {
       { ...input, savePath: input.savePath ?? context?.savePath },
       { continueWhilePaused: scheduler.isPaused, legacyZipInput },
     );
-    parallelism.applySmartParallelism('download', input.item.isDir);
     return true;
-  }
-
-  async retryDownload(taskId: string): Promise<void> {
-    const { core, scheduler, contexts, parallelism } = this.needs;
-    const row = core.rowOf(taskId, 'download');
-    if (row?.status !== 'failed' && row?.status !== 'canceled') return;
-    if (scheduler.getTaskStatus(taskId) !== undefined) {
-      scheduler.retryTask(taskId);
-      parallelism.applySmartParallelism('download');
-    } else if (this.requeuePersistedDownload(taskId, 'failed')) return;
-    else if (contexts.starts.has(taskId)) await this.restartDownload(taskId, 'manual_retry');
-    else {
-      core.dispatch(transferActions.taskUpserted({ ...row, status: 'failed', ...failedBy('download/void') }));
-    }
   }
 
   /** From what its last start has left, and not in the order of the others. */

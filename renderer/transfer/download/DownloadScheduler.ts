@@ -128,6 +128,11 @@ export class DownloadScheduler {
     });
   }
 
+  /** The list changes once by all of the work. */
+  together(work: () => void): void {
+    this.feed.together(work);
+  }
+
   /** What the host has already goes on: it is paused there. */
   pause(): void {
     this.states.isPaused = true;

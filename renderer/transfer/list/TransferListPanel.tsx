@@ -76,7 +76,7 @@ export function TransferListPanel() {
         onOpenCopies={hasCopies ? () => setCopiesOpenedIn(session) : undefined}
         actions={
           selection.rows.length ? (
-            <SelectionActions tab={tab} selection={selection} actions={actions} />
+            <SelectionActions tab={tab} selection={selection} transfer={transfer} />
           ) : (
             <TabActions tab={tab} model={model} hasFailed={hasFailed} transfer={transfer} />
           )

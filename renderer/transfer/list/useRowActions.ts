@@ -14,8 +14,6 @@ export interface RowActions {
   pause: RowAction;
   resume: RowAction;
   retry: RowAction;
-  /** Stops the task and leaves it in the list. */
-  cancel: RowAction;
   /** Takes the task from the list, and stops it first if it moves. */
   remove: RowAction;
   /** Shows a downloaded file in the file manager, and the cloud folder of anything else. */
@@ -46,11 +44,6 @@ export function useRowActions(transfer: Transfer): RowActions {
       retry({ id, dir }) {
         const { retryUpload, retryDownload } = newest.current.transfer;
         quietly(dir === 'up' ? retryUpload.run(id) : retryDownload.run(id));
-      },
-      cancel({ id, dir, raw }) {
-        const { removeOfflineTask, cancelUpload, cancel } = newest.current.transfer;
-        if (raw.kind !== 'normal') quietly(removeOfflineTask.run(id));
-        else quietly(dir === 'up' ? cancelUpload.run(id) : cancel.run(id));
       },
       remove({ id, raw }) {
         const { removeOfflineTask, removeTask } = newest.current.transfer;

@@ -1,5 +1,6 @@
 import { OneByOne } from '../../../common/OneByOne';
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
+import { batchesOf } from '../../drive/services/batches';
 import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { DownloadContexts } from '../download/DownloadContexts';
@@ -10,13 +11,13 @@ import type { HostQueue } from '../download/HostQueue';
 import type { ResumeProgress } from '../download/ResumeProgress';
 import type { TransferDirection } from '../model/records';
 import type { OfflineDownloads } from '../offline/OfflineDownloads';
-import { trimmedHistory } from '../persistence/trimHistory';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { bucketOf, type TransferState, transferActions } from '../transferSlice';
 import type { UploadIntake } from '../upload/UploadIntake';
 import type { UploadRequeue } from '../upload/UploadRequeue';
 import type { UploadRetries } from '../upload/UploadRetries';
 import type { UploadScheduler } from '../upload/UploadScheduler';
+import type { ListClearing } from './ListClearing';
 import type { TaskControls } from './TaskControls';
 import type { TransferCore } from './TransferCore';
 
@@ -24,6 +25,7 @@ interface Needs {
   platform: PlatformAdapter;
   core: TransferCore;
   controls: TaskControls;
+  clearing: ListClearing;
   progress: ResumeProgress;
   tracker: TransferAttemptTracker;
   intake: UploadIntake;
@@ -36,27 +38,35 @@ interface Needs {
   hostQueue: HostQueue;
   scheduler: DownloadScheduler;
   offline: OfflineDownloads;
-  /** A failed task was removed by its user. */
-  onTaskDismissed(taskId: string, journeyId?: string): void;
 }
 
 const log = createLogger('TransferService');
 
+type Tasks = readonly TransferTaskSnapshot[];
+type IsMeant = (task: TransferTaskSnapshot) => boolean;
+
 /** The page draws in between. */
 const tasksAtOnce = 20;
+const rowsAtOnce = 500;
 const pausesInFlight = 8;
 
 const hasStatus =
-  (...statuses: TransferTaskStatus[]) =>
-  ({ status }: TransferTaskSnapshot) =>
+  (...statuses: TransferTaskStatus[]): IsMeant =>
+  ({ status }) =>
     statuses.includes(status);
 
 const isFailed = hasStatus('failed', 'canceled');
-const isActive = hasStatus('running', 'preparing', 'queued', 'paused');
-const isNoEdit = ({ nativeEditFileId }: TransferTaskSnapshot) => !nativeEditFileId;
+const isPaused = hasStatus('paused');
+const isUnderWay = hasStatus('running', 'preparing', 'queued');
+const isActive: IsMeant = task => isUnderWay(task) || isPaused(task);
+const isAny: IsMeant = () => true;
+const isNoEdit: IsMeant = ({ nativeEditFileId }) => !nativeEditFileId;
 const breath = () => new Promise(resolve => setTimeout(resolve));
 
-/** What a person does with all tasks at once. Each such wish waits until the one before it is done. */
+/**
+ * What a person does with all tasks at once, or with those that are selected. Each such wish waits until the one before it
+ * is done. Whatever is not selected goes on, also what has no row yet.
+ */
 export class BulkOperations {
   private readonly turns = new OneByOne();
   private isReloading = false;
@@ -65,21 +75,13 @@ export class BulkOperations {
 
   async retryAllFailed(direction?: TransferDirection): Promise<void> {
     const state = this.state();
-    const { uploadRetries, downloadRetries, offline } = this.needs;
-    if (direction !== 'download') {
-      // One by one, thousands would take a minute.
-      const others = await uploadRetries.retryUploads(state.uploads.filter(isFailed));
-      await this.each(others, 'retryAllFailed: retryUpload', ({ id }) => uploadRetries.retryUpload(id));
-    }
+    if (direction !== 'download') await this.retryUploads(state.uploads.filter(isFailed));
     if (direction === 'upload') return;
-    const failed = state.downloads.filter(isFailed);
-    await this.each(
-      this.withoutDescendantsOfRetryingFolders(state.downloads, failed, failed),
-      'retryAllFailed: retryDownload',
-      ({ id }) => downloadRetries.retryDownload(id),
-    );
+    await this.retryDownloads(state.downloads.filter(isFailed));
+    const { offline } = this.needs;
     const failedOffline = state.offline.filter(isFailed);
-    await this.each(failedOffline, 'retryAllFailed: continueOfflineTask', task => offline.retry(task));
+    for (const task of failedOffline)
+      await this.attempt(`retryAllFailed: continueOfflineTask(${task.id})`, () => offline.retry(task));
     // Polling ended when nothing ran any more.
     if (failedOffline.length) offline.startPolling();
   }
@@ -88,8 +90,37 @@ export class BulkOperations {
     return this.turns.take(() => this.start(direction));
   }
 
+  startSelected(ids: readonly string[]): Promise<void> {
+    return this.withSelected(ids, async isSelected => {
+      const { uploads, downloads } = this.state();
+      await this.startUploads(uploads.filter(isSelected));
+      const chosen = downloads.filter(isSelected);
+      const failed = chosen.filter(isFailed);
+      await this.resumeDownloads(chosen.filter(isPaused), failed);
+      await this.retryDownloads(failed);
+    });
+  }
+
   pauseAll(direction?: TransferDirection): Promise<void> {
     return this.turns.take(() => this.pause(direction));
+  }
+
+  /** Of a folder, only the files that are selected themselves. */
+  pauseSelected(ids: readonly string[]): Promise<void> {
+    const { core, scheduler } = this.needs;
+    return this.withSelected(ids, async isSelected => {
+      await this.pauseUploads(isSelected);
+      const files = this.state().downloads.filter(
+        task => isSelected(task) && isUnderWay(task) && !task.isDir,
+      );
+      const notOnHost = new Set(files.filter(({ id }) => scheduler.pauseTask(id)));
+      for (const { id } of notOnHost) core.pausedTasks.add(id);
+      this.showPaused([...notOnHost]);
+      await this.pauseOnHost(
+        'download',
+        files.filter(task => !notOnHost.has(task)),
+      );
+    });
   }
 
   /** Before the page is loaded anew. Saved edits go on by themselves then, unless somebody has paused them. */
@@ -102,9 +133,7 @@ export class BulkOperations {
   finishPauseForReload(): void {
     const state = this.state();
     if (!this.isReloading) return;
-    const left = [...state.uploads.filter(isNoEdit), ...state.downloads].filter(
-      hasStatus('running', 'queued', 'preparing'),
-    );
+    const left = [...state.uploads.filter(isNoEdit), ...state.downloads].filter(isUnderWay);
     // Uploads end there with the page.
     for (const { id, direction, status } of left)
       if (direction === 'download' && status === 'running')
@@ -112,103 +141,110 @@ export class BulkOperations {
     this.showPaused(left);
   }
 
+  /** Their rows go. */
   cancelAll(direction?: TransferDirection): Promise<void> {
     return this.turns.take(() => this.cancel(direction));
   }
 
-  clearAllFailed(): void {
-    const { onTaskDismissed, tracker, scheduler } = this.needs;
-    const state = this.state();
-    for (const direction of ['upload', 'download'] as const) {
-      const failed = state[bucketOf(direction)].filter(
-        task => isFailed(task) && !scheduler.hasMoreToCome(task.id),
+  /** Unlike those of all, their rows stay. */
+  cancelSelected(ids: readonly string[]): Promise<void> {
+    const { controls, clearing, uploadScheduler } = this.needs;
+    return this.withSelected(ids, async isSelected => {
+      const { uploads, downloads, offline } = this.state();
+      clearing.removeOffline(offline.filter(isSelected));
+
+      const chosen = uploads.filter(isActive).filter(isSelected);
+      // None of them begins while others are canceled, and none waits for one that may have arrived already.
+      for (const { id } of chosen) uploadScheduler.cancel(id);
+      const ends: Promise<void>[] = [];
+      await inParts(chosen, part => {
+        ends.push(this.attempt('cancelSelected', () => controls.cancelUploads(part)));
+      });
+
+      const folders = new Set<string | undefined>(
+        downloads.filter(task => task.isDir && isSelected(task)).map(({ id }) => id),
       );
-      for (const { id } of failed.filter(hasStatus('failed'))) onTaskDismissed(id, tracker.getJourneyId(id));
-      this.forget(direction, failed);
-    }
-    this.removeOffline(state.offline.filter(isFailed), 'clearAllFailed');
+      const outermost = downloads.filter(task => isSelected(task) && !folders.has(task.parentId));
+      await inParts(outermost, part => controls.cancelDownloads(part.map(({ id }) => id)));
+      await Promise.all(ends);
+    });
   }
 
-  clearAllCompleted(): void {
-    const state = this.state();
-    this.forget('upload', state.uploads.filter(hasStatus('completed')));
-    this.forget('download', state.downloads.filter(hasStatus('completed')));
-    this.removeOffline(state.offline.filter(hasStatus('completed')), 'clearAllCompleted');
-  }
-
-  /** The list keeps as many finished tasks as the next run would find. */
-  trimHistory(direction: TransferDirection): void {
-    const tasks = this.state()[bucketOf(direction)];
-    this.forget(direction, [...trimmedHistory(tasks)]);
-  }
-
-  private forget(direction: TransferDirection, tasks: readonly TransferTaskSnapshot[]): void {
-    const { controls, tracker, core } = this.needs;
-    const ids = tasks.map(({ id }) => id);
-    for (const id of ids) {
-      tracker.forgetTask(id);
-      controls.cleanupTaskResources(id, direction);
-    }
-    if (ids.length) core.dispatch(transferActions.tasksRemoved({ ids, bucket: bucketOf(direction) }));
-  }
-
-  /** Their rows go as the service answers. */
-  private removeOffline(tasks: TransferTaskSnapshot[], operation: string): void {
-    for (const { id } of tasks) {
-      void this.attempt(`${operation}: removeOfflineTask(${id})`, () => this.needs.offline.remove(id));
-    }
+  /** Also when an upload goes on under another id meanwhile: its journey stays the same. */
+  private withSelected(ids: readonly string[], work: (isSelected: IsMeant) => Promise<void>): Promise<void> {
+    const { tracker } = this.needs;
+    const journeyOf = (id: string) => tracker.getJourneyId(id) ?? id;
+    const selected = new Set(ids.map(journeyOf));
+    return this.turns.take(() => work(({ id }) => selected.has(journeyOf(id))));
   }
 
   private async start(direction?: TransferDirection): Promise<void> {
-    const { scheduler, uploadScheduler, intake, requeue, downloadContexts, controls, progress } = this.needs;
+    const { scheduler, uploadScheduler, intake, downloadContexts, progress } = this.needs;
+    let started: Promise<void> | undefined;
     if (direction !== 'download') {
       uploadScheduler.resume();
       intake.resumeIntakes();
+      started = this.attempt('startAll: uploads', () => this.startUploads(this.state().uploads));
     }
-    const pausing = new Set<string>();
     if (direction !== 'upload') {
-      for (const id of downloadContexts.pauses.keys()) pausing.add(id);
+      const pausing = new Set(downloadContexts.pauses.keys());
       downloadContexts.pauses.clear();
       progress.remember();
       scheduler.resume();
+      const { downloads } = this.state();
+      const left = downloads.filter(task => this.isLeftPaused(task, pausing));
+      await this.resumeDownloads(left, downloads.filter(isFailed));
     }
-
-    const state = this.state();
-    const pausedUploads = direction === 'download' ? [] : state.uploads.filter(hasStatus('paused'));
-    const pausedDownloads =
-      direction === 'upload' ? [] : state.downloads.filter(task => this.isLeftPaused(task, pausing));
-    for (const { id } of pausedDownloads) {
-      const restored = downloadContexts.restored.get(id);
-      if (restored) restored.paused = false;
-    }
-    if (pausedUploads.length)
-      await this.attempt('startAll: requeue', () => requeue.requeue(pausedUploads, 'paused'));
-    // Before the downloads, which may take long: what fails meanwhile says in its row first what another try would do.
-    const retried =
-      direction !== 'download' &&
-      this.attempt('startAll: retryAllFailed', () => this.retryAllFailed('upload'));
-    const failed = state.downloads.filter(isFailed);
-    await this.each(
-      this.withoutDescendantsOfRetryingFolders(state.downloads, pausedDownloads, failed),
-      'startAll: resume',
-      ({ id }) => controls.resume(id, 'download'),
-    );
-    await retried;
+    await started;
     if (direction !== 'upload') await this.retryAllFailed('download');
   }
 
   /** The scheduler has not gone on with it by itself. */
   private isLeftPaused(task: TransferTaskSnapshot, pausing: ReadonlySet<string>): boolean {
-    const isUnfinished = hasStatus('queued', 'preparing', 'running', 'paused')(task);
-    if (!isUnfinished || (task.status !== 'paused' && !pausing.has(task.id))) return false;
+    if (!isPaused(task) && !(isUnderWay(task) && pausing.has(task.id))) return false;
     const held = this.needs.scheduler.getTaskStatus(task.id);
     return held === undefined || held === 'submitted' || held === 'downloading';
   }
 
-  private async pause(
-    direction?: TransferDirection,
-    isMeant = (_upload: TransferTaskSnapshot) => true,
-  ): Promise<void> {
+  /** Also those that have failed. */
+  private async startUploads(uploads: Tasks): Promise<void> {
+    const paused = uploads.filter(isPaused);
+    await this.attempt('startAll: requeue', () => this.needs.requeue.requeueInParts(paused, 'paused'));
+    await this.retryUploads(uploads.filter(isFailed));
+  }
+
+  private async retryUploads(failed: Tasks): Promise<void> {
+    const { uploadRetries } = this.needs;
+    const others = await uploadRetries.retryUploads(failed);
+    await this.each(
+      others.map(({ id }) => id),
+      'retryAllFailed: retryUpload',
+      id => uploadRetries.retryUpload(id),
+    );
+  }
+
+  /** The failed ones are tried again after this. */
+  private async resumeDownloads(paused: Tasks, failed: Tasks): Promise<void> {
+    const { controls, downloadContexts } = this.needs;
+    for (const { id } of paused) {
+      const restored = downloadContexts.restored.get(id);
+      if (restored) restored.paused = false;
+    }
+    await inParts(this.withoutDescendantsOfRetryingFolders(paused, failed), part => {
+      const others = controls.resumeDownloads(part.map(({ id }) => id));
+      return this.each(others, 'startAll: resume', id => controls.resume(id, 'download'));
+    });
+  }
+
+  private async retryDownloads(failed: Tasks): Promise<void> {
+    const { downloadRetries } = this.needs;
+    await inParts(this.withoutDescendantsOfRetryingFolders(failed, failed), part => {
+      const others = downloadRetries.retryDownloads(part);
+      return this.each(others, 'retryAllFailed: retryDownload', id => downloadRetries.retryDownload(id));
+    });
+  }
+
+  private async pause(direction?: TransferDirection, isMeant = isAny): Promise<void> {
     const { hostQueue, scheduler, uploadScheduler, intake, downloadIntake } = this.needs;
     const state = this.state();
     const known = new Set(state.downloads.filter(isActive).map(({ id }) => id));
@@ -224,22 +260,19 @@ export class BulkOperations {
       const waiting = [...known].filter(id => this.isSubmitted(id));
       if (waiting.length) await hostQueue.withdraw('paused', waiting);
     }
-    if (direction !== 'download') {
-      await this.pausePreparing(isMeant);
-      await this.pauseRunning('upload', this.state().uploads.filter(hasStatus('running')).filter(isMeant));
-    }
+    if (direction !== 'download') await this.pauseUploads(isMeant);
     if (direction === 'upload') return;
     const running = this.state().downloads.filter(
       task => inScope(task) && (hasStatus('running')(task) || this.isSubmitted(task.id)),
     );
-    await this.pauseRunning('download', running);
+    await this.pauseOnHost('download', running);
     this.showPaused(
       this.state().downloads.filter(task => inScope(task) && hasStatus('queued', 'preparing')(task)),
     );
   }
 
-  /** Uploads that have not begun to move: they leave their scheduler, and a start queues them anew. */
-  private async pausePreparing(isMeant: (upload: TransferTaskSnapshot) => boolean): Promise<void> {
+  /** Those that have not begun to move leave their scheduler, and a start queues them anew. */
+  private async pauseUploads(isMeant: IsMeant): Promise<void> {
     const { platform, core, uploadScheduler } = this.needs;
     const waiting = this.state().uploads.filter(hasStatus('queued', 'preparing')).filter(isMeant);
     const onHost = waiting.filter(({ id, status }) => status === 'preparing' && core.handles.has(id));
@@ -252,22 +285,22 @@ export class BulkOperations {
     await inFlight(onHost, ({ id }) =>
       this.attempt(`pauseAll: pause preparing(${id})`, () => platform.upload.pause(id)),
     );
+    await this.pauseOnHost('upload', this.state().uploads.filter(hasStatus('running')).filter(isMeant));
   }
 
-  private showPaused(tasks: TransferTaskSnapshot[]): void {
+  private showPaused(tasks: Tasks): void {
     if (!tasks.length) return;
     for (const { id } of tasks) this.needs.tracker.pause(id);
     const paused = tasks.map(task => ({ ...task, status: 'paused' as const }));
     this.needs.core.dispatch(transferActions.tasksUpserted(paused));
   }
 
-  private async pauseRunning(direction: TransferDirection, tasks: TransferTaskSnapshot[]): Promise<void> {
-    const { controls, tracker } = this.needs;
+  private async pauseOnHost(direction: TransferDirection, tasks: Tasks): Promise<void> {
+    const { core, controls, tracker } = this.needs;
     for (const { id } of tasks) tracker.pause(id);
     await inFlight(tasks, async ({ id }) => {
-      const rows = this.state()[bucketOf(direction)];
-      const isRunning = rows.find(row => row.id === id)?.status === 'running';
-      if (!isRunning && !(direction === 'download' && this.isSubmitted(id))) return;
+      const row = core.rowOf(id, direction);
+      if (!(row && isUnderWay(row)) && !(direction === 'download' && this.isSubmitted(id))) return;
       await this.attempt(`pauseAll: pause(${id}, ${direction})`, () => controls.pause(id, direction));
     });
   }
@@ -276,11 +309,12 @@ export class BulkOperations {
     const { hostQueue, scheduler, uploadScheduler, intake, downloadIntake, tracker, controls } = this.needs;
     const state = this.state();
     const uploads = direction === 'download' ? [] : state.uploads.filter(isActive);
-    const canceled = (direction === 'upload' ? [] : activeWithContents(state.downloads)).map(task => ({
-      id: task.id,
-      isOver: !isActive(task),
-      isSameAttempt: task.isDir || task.parentId ? undefined : scheduler.captureTaskAttempt(task.id),
-    }));
+    const downloads = direction === 'upload' ? [] : activeWithContents(state.downloads);
+    const attempts = new Map(
+      downloads
+        .filter(({ isDir, parentId }) => !isDir && !parentId)
+        .map(({ id }) => [id, scheduler.captureTaskAttempt(id)]),
+    );
     if (direction !== 'download') {
       for (const { id } of uploads) tracker.settleCancelled(id, 'cancel_upload');
       intake.cancelIntakes();
@@ -288,7 +322,7 @@ export class BulkOperations {
       uploadScheduler.cancelAll();
     }
     if (direction !== 'upload') {
-      for (const { id } of canceled) {
+      for (const { id } of downloads) {
         for (const descendant of scheduler.getDescendantTaskIds(id))
           tracker.settleCancelled(descendant, 'cascade_parent');
         tracker.settleCancelled(id, 'cancel');
@@ -303,19 +337,15 @@ export class BulkOperations {
       uploads.filter(upload => !arriving.includes(upload)),
     );
     // A download that was started anew meanwhile stays.
-    await this.remove('download', canceled, ({ isSameAttempt }) => isSameAttempt?.() !== false);
+    await this.remove('download', downloads, ({ id }) => attempts.get(id)?.() !== false);
     await Promise.all(arriving.map(({ id }) => controls.removeTask(id, 'upload')));
   }
 
-  private async remove<Task extends { id: string; isOver?: boolean }>(
-    direction: TransferDirection,
-    tasks: readonly Task[],
-    isWanted: (task: Task) => boolean = () => true,
-  ): Promise<void> {
+  private async remove(direction: TransferDirection, tasks: Tasks, isMeant = isAny): Promise<void> {
     const removed: string[] = [];
     for (const [at, task] of tasks.entries()) {
-      if (isWanted(task)) {
-        this.needs.controls.deactivateTask(task.id, direction, !task.isOver);
+      if (isMeant(task)) {
+        this.needs.controls.deactivateTask(task.id, direction, task, isActive(task));
         removed.push(task.id);
       }
       if (at % tasksAtOnce === tasksAtOnce - 1) await breath();
@@ -325,11 +355,7 @@ export class BulkOperations {
   }
 
   /** A folder that is queued anew finds all that is in it by itself. */
-  private withoutDescendantsOfRetryingFolders(
-    all: readonly TransferTaskSnapshot[],
-    candidates: TransferTaskSnapshot[],
-    pool: readonly TransferTaskSnapshot[],
-  ): TransferTaskSnapshot[] {
+  private withoutDescendantsOfRetryingFolders(candidates: Tasks, pool: Tasks): Tasks {
     const { scheduler, downloadContexts } = this.needs;
     const folders = new Set(
       pool
@@ -340,7 +366,7 @@ export class BulkOperations {
         .map(({ id }) => id),
     );
     if (!folders.size) return candidates;
-    const parents = new Map(all.map(({ id, parentId }) => [id, parentId]));
+    const parents = new Map(this.state().downloads.map(({ id, parentId }) => [id, parentId]));
     return candidates.filter(({ id }) => {
       let parent = parents.get(id);
       for (let child = id; parent && child.startsWith(`${parent}-`); parent = parents.get(child)) {
@@ -361,12 +387,12 @@ export class BulkOperations {
   }
 
   private async each(
-    tasks: readonly TransferTaskSnapshot[],
+    ids: readonly string[],
     action: string,
-    work: (task: TransferTaskSnapshot) => Promise<unknown>,
+    work: (id: string) => Promise<unknown>,
   ): Promise<void> {
-    for (const [at, task] of tasks.entries()) {
-      await this.attempt(`${action}(${task.id})`, () => work(task));
+    for (const [at, id] of ids.entries()) {
+      await this.attempt(`${action}(${id})`, () => work(id));
       if (at % tasksAtOnce === tasksAtOnce - 1) await breath();
     }
   }
@@ -382,13 +408,21 @@ export class BulkOperations {
 }
 
 /** A folder goes with all that lies in it: what is done there, too. In the list it stands before that. */
-function activeWithContents(downloads: readonly TransferTaskSnapshot[]): TransferTaskSnapshot[] {
+function activeWithContents(downloads: Tasks): Tasks {
   const ids = new Set<string | undefined>();
   return downloads.filter(task => {
     const isChosen = isActive(task) || (task.parentId !== undefined && ids.has(task.parentId));
     if (isChosen) ids.add(task.id);
     return isChosen;
   });
+}
+
+/** For what changes the list once for each part. The page draws in between. */
+async function inParts(tasks: Tasks, work: (part: Tasks) => unknown): Promise<void> {
+  for (const part of batchesOf(tasks, rowsAtOnce)) {
+    await work(part);
+    await breath();
+  }
 }
 
 async function inFlight<Task>(tasks: readonly Task[], work: (task: Task) => Promise<void>): Promise<void> {

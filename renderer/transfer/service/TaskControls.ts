@@ -1,4 +1,8 @@
-import { isTerminalTransferStatus, type TransferTaskStatus } from '../../../common/transferTask';
+import {
+  isTerminalTransferStatus,
+  type TransferTaskSnapshot,
+  type TransferTaskStatus,
+} from '../../../common/transferTask';
 import { groupBy } from '../../drive/services/batches';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { DownloadContexts } from '../download/DownloadContexts';
@@ -86,46 +90,93 @@ export class TaskControls {
     if (start) downloadContexts.keepStart(taskId, start);
   }
 
+  /** Folders with all that lies in them. Answers the downloads that the scheduler can't go on with. */
+  resumeDownloads(taskIds: readonly string[]): string[] {
+    const { core, downloadRetries, progress, scheduler } = this.needs;
+    const descendants = this.allIn(taskIds);
+    progress.remember([...taskIds, ...descendants]);
+    let others: string[] = [];
+    scheduler.together(() => {
+      for (const id of descendants) this.resumeInScheduler(id);
+      others = taskIds.filter(id => !this.resumeInScheduler(id));
+    });
+    for (const id of others) core.pausedTasks.delete(id);
+    return downloadRetries.requeuePersistedDownloads(others, 'paused');
+  }
+
   resume(taskId: string, direction: TransferDirection): Promise<void> {
     return direction === 'upload' ? this.resumeUpload(taskId) : this.resumeDownload(taskId);
   }
 
-  /** A download, with all that lies in its folder. */
-  async cancel(taskId: string): Promise<void> {
+  /** Folders with all that lies in them. */
+  async cancelDownloads(taskIds: readonly string[]): Promise<void> {
     const { platform, core, scheduler, tracker, downloadContexts, hostQueue, folderBatches } = this.needs;
-    this.cancelLeftIn(taskId);
-    const descendants = scheduler.getDescendantTaskIds(taskId);
+    this.cancelLeftIn(taskIds);
+    const descendants = taskIds.flatMap(id => scheduler.getDescendantTaskIds(id));
     for (const id of descendants) tracker.settleCancelled(id, 'cascade_parent');
-    tracker.settleCancelled(taskId, 'cancel');
-    if (scheduler.isDirTask(taskId)) folderBatches.seal(taskId);
+    for (const id of taskIds) {
+      tracker.settleCancelled(id, 'cancel');
+      if (scheduler.isDirTask(id)) folderBatches.seal(id);
+    }
 
     const onHost = descendants.filter(id => this.isOnHost(id));
-    const isSameAttempt = scheduler.captureTaskAttempt(taskId);
-    const handler = core.progressHandlers.get(taskId);
-    downloadContexts.cutOff.delete(taskId);
-    scheduler.cancel(taskId);
+    const files = taskIds
+      .filter(id => !scheduler.isDirTask(id))
+      .map(id => ({
+        id,
+        isSameAttempt: scheduler.captureTaskAttempt(id),
+        handler: core.progressHandlers.get(id),
+      }));
+    scheduler.together(() => {
+      for (const id of taskIds) {
+        downloadContexts.cutOff.delete(id);
+        scheduler.cancel(id);
+      }
+    });
     if (descendants.length) void hostQueue.withdraw('canceled', descendants);
     for (const id of onHost) {
       this.letGo(id);
       core.release(id);
       void platform.download.cancel(id).catch(() => {}); // the folder is canceled either way
     }
-    this.letGo(taskId);
-    if (scheduler.isDirTask(taskId)) return;
-    await platform.download.cancel(taskId);
-    const isReplaced = isSameAttempt?.() === false || core.progressHandlers.get(taskId) !== handler;
-    if (core.isDisposed || isReplaced) return;
-    core.release(taskId);
-    this.showCanceled(taskId, 'download');
+    for (const id of taskIds) this.letGo(id);
+    await Promise.all(files.map(({ id }) => platform.download.cancel(id)));
+    if (core.isDisposed) return;
+    const left = files.filter(
+      ({ id, isSameAttempt, handler }) => isSameAttempt() && core.progressHandlers.get(id) === handler,
+    );
+    for (const { id } of left) core.release(id);
+    this.showCanceled(left, 'download');
   }
 
   async cancelUpload(taskId: string): Promise<void> {
-    const { core, tracker } = this.needs;
-    if (await this.arrivesAllTheSame(taskId)) return;
-    tracker.settleCancelled(taskId, 'cancel_upload');
-    core.release(taskId);
-    // The host tells only of what it had begun.
-    this.showCanceled(taskId, 'upload');
+    const row = this.needs.core.rowOf(taskId, 'upload');
+    if (row) await this.cancelUploads([row]);
+  }
+
+  /** One whose file can't be kept from the drive any more isn't shown as canceled. */
+  async cancelUploads(uploads: readonly TransferTaskSnapshot[]): Promise<void> {
+    const { core, tracker, uploadScheduler } = this.needs;
+    const end = (canceled: readonly TransferTaskSnapshot[]) => {
+      for (const { id } of canceled) {
+        tracker.settleCancelled(id, 'cancel_upload');
+        core.release(id);
+      }
+      // The host tells only of what it had begun.
+      this.showCanceled(canceled, 'upload');
+    };
+    const arriving = new Set(uploads.filter(({ id }) => this.mayArrive(id)));
+    const others = uploads.filter(upload => !arriving.has(upload));
+    for (const upload of others) {
+      uploadScheduler.cancel(upload.id);
+      this.cancelPaused(upload);
+    }
+    end(others);
+    await Promise.all(
+      Array.from(arriving, async upload => {
+        if (!(await this.arrivesAllTheSame(upload.id))) end([upload]);
+      }),
+    );
   }
 
   /**
@@ -144,17 +195,17 @@ export class TaskControls {
     // By now, the host's answer may have made its row a canceled one.
     if (isMoving) tracker.settleCancelled(taskId, 'remove');
     const row = core.rowOf(taskId, direction);
-    const descendants = direction === 'download' ? this.allIn(taskId, row?.isDir) : [];
+    const descendants = direction === 'download' ? this.allIn([taskId]) : [];
     if (descendants.length) {
       void hostQueue.withdraw('canceled', descendants);
-      const statuses = new Map(core.getTransferStateView().downloads.map(row => [row.id, row.status]));
+      const rows = new Map(core.getTransferStateView().downloads.map(row => [row.id, row]));
       // All together: one by one, thousands of rows would each show that they are canceled before they go.
       scheduler.cancel(taskId);
-      for (const id of descendants) this.deactivateTask(id, direction, false, statuses.get(id));
+      for (const id of descendants) this.deactivateTask(id, direction, rows.get(id));
       core.dispatch(transferActions.tasksRemoved({ ids: descendants, bucket }));
     }
     if (direction === 'download' && scheduler.isDirTask(taskId)) folderBatches.seal(taskId);
-    this.deactivateTask(taskId, direction, false, row?.status);
+    this.deactivateTask(taskId, direction, row);
     core.dispatch(transferActions.taskRemoved({ id: taskId, bucket }));
   }
 
@@ -164,27 +215,24 @@ export class TaskControls {
     return core.handles.has(taskId) || instant.isAsking(taskId) || reports.hasCompleted(taskId);
   }
 
+  /** Before its row goes. `isForced` when it is canceled, whatever its row shows. */
   deactivateTask(
     taskId: string,
     direction: TransferDirection,
-    isForced: boolean,
-    status = this.needs.core.rowOf(taskId, direction)?.status,
+    row: TransferTaskSnapshot | undefined,
+    isForced = false,
   ): void {
-    const { platform, core, downloadContexts, downloads, progress, tracker, scheduler, uploadScheduler } =
+    const { platform, downloadContexts, downloads, progress, tracker, scheduler, uploadScheduler } =
       this.needs;
+    const status = row?.status;
     downloadContexts.cutOff.delete(taskId);
     progress.forget(taskId);
-    if (isForced || (status && stillActive.includes(status))) {
+    if (row && (isForced || stillActive.includes(row.status))) {
       const reason = direction === 'upload' ? 'cancel_upload' : 'cancel';
       tracker.settleCancelled(taskId, isForced ? reason : 'remove');
       if (direction === 'upload') {
         uploadScheduler.cancel(taskId);
-        // The service may have been taking it over when it was paused.
-        const paused = status === 'paused' ? core.rowOf(taskId, direction) : undefined;
-        void platform.upload.cancel(taskId).then(
-          isThere => isThere && paused && core.put([{ ...paused, status: 'completed' }]),
-          () => {}, // the row is gone either way
-        );
+        this.cancelPaused(row);
       } else {
         scheduler.cancel(taskId);
         downloads.settle(taskId, 'canceled');
@@ -210,6 +258,16 @@ export class TaskControls {
     downloadContexts.forget(taskId);
   }
 
+  /** The service may have been taking the upload over when it was paused. Whoever cancels it doesn't wait for that. */
+  private cancelPaused(upload: TransferTaskSnapshot): void {
+    const { platform, core } = this.needs;
+    if (!core.pausedTasks.has(upload.id)) return;
+    void platform.upload.cancel(upload.id).then(
+      isThere => isThere && core.put([{ ...upload, status: 'completed' }]),
+      () => {}, // its row has ended either way
+    );
+  }
+
   /** Stops an upload, if it can still be stopped. */
   private async arrivesAllTheSame(taskId: string): Promise<boolean> {
     const { platform, instant, reports, uploadScheduler } = this.needs;
@@ -218,10 +276,10 @@ export class TaskControls {
     return isThere || reports.hasCompleted(taskId);
   }
 
-  /** Of a folder of an earlier run: its scheduler is gone, and only the rows are left. */
-  private cancelLeftIn(folderId: string): void {
+  /** Of folders of an earlier run: its scheduler is gone, and only the rows are left. */
+  private cancelLeftIn(folderIds: readonly string[]): void {
     const { platform, core, scheduler, downloadContexts } = this.needs;
-    const ids = new Set(this.allIn(folderId, core.rowOf(folderId, 'download')?.isDir));
+    const ids = new Set(this.allIn(folderIds));
     const left = core
       .getTransferStateView()
       .downloads.filter(
@@ -244,14 +302,8 @@ export class TaskControls {
   }
 
   private async resumeDownload(taskId: string): Promise<void> {
-    const { core, downloadContexts, downloadRetries, progress } = this.needs;
-    const descendants = this.allIn(taskId, downloadContexts.pending.get(taskId)?.item.isDir);
-    progress.remember([taskId, ...descendants]);
-    for (const id of descendants) this.resumeInScheduler(id);
-    if (this.resumeInScheduler(taskId)) return;
-    core.pausedTasks.delete(taskId);
-    if (downloadRetries.requeuePersistedDownload(taskId, 'paused')) return;
-    await downloadRetries.restartDownload(taskId, 'resume_pause');
+    if (this.resumeDownloads([taskId]).length)
+      await this.needs.downloadRetries.restartDownload(taskId, 'resume_pause');
   }
 
   /** One that still runs on the host keeps its mark: until its stop is through, the host's reports are old ones. */
@@ -284,22 +336,28 @@ export class TaskControls {
     downloads.settle(taskId, 'canceled');
   }
 
-  private showCanceled(taskId: string, direction: TransferDirection): void {
+  private showCanceled(tasks: readonly { id: string }[], direction: TransferDirection): void {
     const { core } = this.needs;
-    const row = core.rowOf(taskId, direction);
-    if (row && !isTerminalTransferStatus(row.status)) core.showStatus(taskId, direction, 'canceled');
+    const ids = new Set(tasks.map(({ id }) => id));
+    const canceled = core
+      .getTransferStateView()
+      [bucketOf(direction)].filter(({ id, status }) => ids.has(id) && !isTerminalTransferStatus(status))
+      .map(row => ({ ...row, status: 'canceled' as const }));
+    if (canceled.length) core.dispatch(transferActions.tasksUpserted(canceled));
   }
 
-  /** What belongs to a folder. Of folders of an earlier run, only the rows tell that. */
-  private allIn(taskId: string, isFolder = false): string[] {
+  /** All that lies in those of the downloads that are folders. Of folders of an earlier run, only the rows tell that. */
+  allIn(taskIds: readonly string[]): string[] {
     const { core, scheduler } = this.needs;
-    const known = scheduler.getDescendantTaskIds(taskId);
-    if (!isFolder) return known;
-    const children = groupBy(core.getTransferStateView().downloads, ({ parentId = '' }) => parentId);
-    const found = new Set([taskId, ...known]);
+    const { downloads } = core.getTransferStateView();
+    const known = taskIds.flatMap(id => scheduler.getDescendantTaskIds(id));
+    const found = new Set(taskIds);
+    if (!downloads.some(({ id, isDir }) => isDir && found.has(id))) return known;
+    const children = groupBy(downloads, ({ parentId = '' }) => parentId);
+    for (const id of known) found.add(id);
     // Those that are found on the way are looked into, too.
     for (const id of found) for (const child of children.get(id) ?? []) found.add(child.id);
-    found.delete(taskId);
+    for (const id of taskIds) found.delete(id);
     return [...found];
   }
 }

@@ -66,12 +66,12 @@ export class TransferRecovery {
     const [wantedUploads, wantedDownloads] = [new Set(uploadIds), new Set(downloadIds)];
     const uploads = state.uploads.filter(task => wantedUploads.has(task.id) && this.canResumeUpload(task));
     if (uploads.length) await requeue.requeue(uploads, 'quit');
-    for (const task of state.downloads) {
-      if (!wantedDownloads.has(task.id) || !this.canResumeDownload(task)) continue;
-      downloadContexts.cutOff.add(task.id);
-      if (!downloadRetries.requeuePersistedDownload(task.id, 'failed'))
-        downloadContexts.cutOff.delete(task.id);
-    }
+    const downloads = state.downloads
+      .filter(task => wantedDownloads.has(task.id) && this.canResumeDownload(task))
+      .map(({ id }) => id);
+    for (const id of downloads) downloadContexts.cutOff.add(id);
+    for (const id of downloadRetries.requeuePersistedDownloads(downloads, 'failed'))
+      downloadContexts.cutOff.delete(id);
   }
 
   private canResumeUpload({

@@ -111,7 +111,7 @@ export class TransferService {
 
   /** A download, with all that lies in its folder. */
   cancel(taskId: string): Promise<void> {
-    return this.parts.controls.cancel(taskId);
+    return this.parts.controls.cancelDownloads([taskId]);
   }
 
   cancelUpload(taskId: string): Promise<void> {
@@ -146,16 +146,32 @@ export class TransferService {
     return this.parts.bulk.cancelAll(direction);
   }
 
+  startSelected(ids: readonly string[]): Promise<void> {
+    return this.parts.bulk.startSelected(ids);
+  }
+
+  pauseSelected(ids: readonly string[]): Promise<void> {
+    return this.parts.bulk.pauseSelected(ids);
+  }
+
+  cancelSelected(ids: readonly string[]): Promise<void> {
+    return this.parts.bulk.cancelSelected(ids);
+  }
+
+  clearSelected(ids: readonly string[]): void {
+    this.parts.clearing.clearSelected(ids);
+  }
+
   retryAllFailed(direction?: TransferDirection): Promise<void> {
     return this.parts.bulk.retryAllFailed(direction);
   }
 
   clearAllFailed(): void {
-    this.parts.bulk.clearAllFailed();
+    this.parts.clearing.clearAllFailed();
   }
 
   clearAllCompleted(): void {
-    this.parts.bulk.clearAllCompleted();
+    this.parts.clearing.clearAllCompleted();
   }
 
   parseOfflineTorrent(localPath: string): Promise<OfflineTorrentInfo & { name: string }> {

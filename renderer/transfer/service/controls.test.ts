@@ -127,7 +127,37 @@ test('canceled uploads read canceled, wherever they were, and nobody is told of 
   expect((await page.items()).map(({ name }) => name).toSorted()).toEqual(names);
 });
 
-test('failed uploads start anew in a few changes of the list', async () => {
+test.each(['upload', 'download'] as const)(
+  'a %s that is selected is paused, started and canceled without the others, and the last wish counts',
+  async direction => {
+    const items = direction === 'download' ? await filled() : [];
+    await fault(direction, slow);
+    if (direction === 'download') page.download(items);
+    else await page.upload(...files());
+    await oneMoves();
+    const [selected, others] = [names.slice(0, 5), names.slice(5)];
+    const ids = () => selected.map(name => page.row(name)!.id);
+    await page.transfers.pauseSelected(ids());
+    await heal();
+    await expect
+      .poll(() => page.statuses())
+      .toEqual({ ...all('paused', selected), ...all('completed', others) });
+
+    await fault(direction, slow);
+    const seen = ids();
+    void page.transfers.startSelected(seen);
+    await page.transfers.pauseSelected(seen);
+    expect(page.statuses()).toMatchObject(all('paused', selected));
+    void page.transfers.startSelected(seen);
+    await page.transfers.cancelSelected(seen);
+    expect(page.statuses()).toEqual({ ...all('canceled', selected), ...all('completed', others) });
+    await heal();
+    await page.transfers.startSelected(ids());
+    await expect.poll(() => page.statuses()).toEqual(all('completed'));
+  },
+);
+
+test('many uploads are started, paused and canceled in a few changes of the list', async () => {
   const many = Array.from({ length: 50 }, (_, at) => `many ${at}.txt`);
   const folder = path.join(page.folder, 'many');
   mkdirSync(folder);
@@ -136,11 +166,20 @@ test('failed uploads start anew in a few changes of the list', async () => {
   await page.upload(folder);
   await expect.poll(() => page.statuses()).toEqual(all('failed', many));
   await heal();
-  let changes = 0;
-  const stop = page.store.subscribe(() => changes++);
-  await page.transfers.startAll('upload');
-  stop();
-  expect(changes).toBeLessThan(20);
+  const changesBy = async (act: () => Promise<void>) => {
+    let changes = 0;
+    const stop = page.store.subscribe(() => changes++);
+    await act();
+    stop();
+    return changes;
+  };
+  const ids = () => page.rows().map(({ id }) => id);
+  await fault('upload', slow);
+  expect(await changesBy(() => page.transfers.startSelected(ids()))).toBeLessThan(20);
+  expect(await changesBy(() => page.transfers.pauseSelected(ids()))).toBeLessThan(20);
+  expect(await changesBy(() => page.transfers.cancelSelected(ids()))).toBeLessThan(20);
+  await heal();
+  expect(await changesBy(() => page.transfers.startAll('upload'))).toBeLessThan(20);
   await expect.poll(() => page.statuses()).toEqual(all('completed', many));
 });
 
@@ -383,13 +422,16 @@ test('of the uploads before, the list keeps as many as the next run would find',
   expect([page.row('new.txt'), page.row('1004'), page.row('5')]).toMatchObject([{}, {}, undefined]);
 });
 
-test('a folder of an earlier run goes with all that lies in it', () => {
+test.each([
+  { status: 'failed', how: 'by itself', remove: () => page.transfers.removeTask('folder', 'download') },
+  { status: 'completed', how: 'with all selected', remove: () => page.transfers.clearSelected(['folder']) },
+] as const)('a $status folder of an earlier run goes $how, and all that lies in it', ({ status, remove }) => {
   const row = (id: string, parentId?: string) =>
-    ({ ...emptyDownload(id, 'failed', { name: id }), parentId, isDir: !id.endsWith('.txt') }) as const;
+    ({ ...emptyDownload(id, status, { name: id }), parentId, isDir: !id.endsWith('.txt') }) as const;
   const downloads = [row('1.txt', 'below'), row('below', 'folder'), row('folder'), row('2.txt')];
   page.store.dispatch(transferActions.hydrate({ uploads: [], downloads, offline: [] }));
-  page.transfers.removeTask('folder', 'download');
-  expect(page.statuses()).toEqual({ '2.txt': 'failed' });
+  void remove();
+  expect(page.statuses()).toEqual({ '2.txt': status });
 });
 
 test('a folder that an earlier run has paused is canceled with all that lies in it', async () => {

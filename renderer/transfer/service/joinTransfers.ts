@@ -34,6 +34,7 @@ import { UploadSteps } from '../upload/UploadSteps';
 import { BatchNotices } from './BatchNotices';
 import { BulkOperations } from './BulkOperations';
 import { CompletionFrames } from './CompletionFrames';
+import { ListClearing } from './ListClearing';
 import { Parallelism } from './Parallelism';
 import { TaskControls } from './TaskControls';
 import { TransferCore } from './TransferCore';
@@ -133,10 +134,11 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const downloadIntake = new DownloadIntake({ ...ofDownloads, controls });
   const { transferApi, onOfflineTaskCompleted } = deps;
   const offline = new OfflineDownloads({ platform, core, transferApi, onOfflineTaskCompleted });
-  const bulk = new BulkOperations({ ...ofBoth, controls, uploadRetries, downloadIntake, offline });
+  const clearing = new ListClearing({ ...ofBoth, controls, offline });
+  const bulk = new BulkOperations({ ...ofBoth, controls, clearing, uploadRetries, downloadIntake, offline });
   const recovery = new TransferRecovery(ofBoth);
   // After all have heard of the last one's end.
-  notices.onEnd = direction => setTimeout(() => bulk.trimHistory(direction));
+  notices.onEnd = direction => setTimeout(() => clearing.trimHistory(direction));
 
   const uninstallPerf = installTransferPerfReporter(perf);
   const dispose = () => {
@@ -183,6 +185,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
     parallelism,
     controls,
     bulk,
+    clearing,
     offline,
     recovery,
     dispose,

@@ -1,4 +1,5 @@
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
+import { batchesOf } from '../../drive/services/batches';
 import { createLogger } from '../../foundation/log';
 import type { UploadContext, UploadTaskInput } from '../model/records';
 import { newTaskId } from '../model/taskIds';
@@ -29,17 +30,32 @@ const log = createLogger('TransferService');
 
 const triggers = { paused: 'resume_pause', retry: 'manual_retry', quit: 'restart_rehydrate' } as const;
 
+/** The page draws in between. */
+const rowsAtOnce = 500;
+
 /** Uploads that go on do so under new tasks: what the server has of them makes those short. */
 export class UploadRequeue {
   constructor(private readonly needs: Needs) {}
+
+  /** For thousands. Those that somebody has paused, canceled or removed meanwhile are left as they are. */
+  async requeueInParts(uploads: TransferTaskSnapshot[], reason: keyof typeof triggers): Promise<void> {
+    const fallbackBatchId = newTaskId();
+    for (const part of batchesOf(uploads, rowsAtOnce)) {
+      const rows = this.needs.core.getTransferStateView().uploads;
+      const statuses = new Map(rows.map(({ id, status }) => [id, status]));
+      const unchanged = part.filter(({ id, status }) => statuses.get(id) === status);
+      await this.requeue(unchanged, reason, fallbackBatchId);
+      await new Promise(resolve => setTimeout(resolve));
+    }
+  }
 
   /** Answers the tasks that take the place of these. */
   async requeue(
     uploads: TransferTaskSnapshot[],
     reason: keyof typeof triggers = 'paused',
+    fallbackBatchId = newTaskId(),
   ): Promise<TransferTaskSnapshot[]> {
     const { core, retryContexts, notices, parallelism, tracker, uploadScheduler } = this.needs;
-    const fallbackBatchId = newTaskId();
     const replaced: string[] = [];
     const snapshots: TransferTaskSnapshot[] = [];
     const inputs: UploadTaskInput[] = [];

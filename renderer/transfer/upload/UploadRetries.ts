@@ -62,7 +62,7 @@ export class UploadRetries {
         unread.set(place, rows);
       } else others.push(upload);
     }
-    if (ready.length) await requeue.requeue(ready, 'retry');
+    await requeue.requeueInParts(ready, 'retry');
     for (const rows of unread.values()) {
       const taken = this.takeAgain(rows).catch(error =>
         log.error('[TransferService] takeAgain failed:', error),
