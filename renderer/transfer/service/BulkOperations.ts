@@ -60,7 +60,8 @@ const isPaused = hasStatus('paused');
 const isUnderWay = hasStatus('running', 'preparing', 'queued');
 const isActive: IsMeant = task => isUnderWay(task) || isPaused(task);
 const isAny: IsMeant = () => true;
-const isNoEdit: IsMeant = ({ nativeEditFileId }) => !nativeEditFileId;
+/** Neither an edit nor an empty folder, which is made by a single request. */
+const isPlainFile: IsMeant = ({ nativeEditFileId, isDir }) => !nativeEditFileId && !isDir;
 const breath = () => new Promise(resolve => setTimeout(resolve));
 
 /**
@@ -126,14 +127,14 @@ export class BulkOperations {
   /** Before the page is loaded anew. Saved edits go on by themselves then, unless somebody has paused them. */
   pauseForReload(): Promise<void> {
     this.isReloading = true;
-    return this.turns.take(() => this.pause(undefined, isNoEdit));
+    return this.turns.take(() => this.pause(undefined, isPlainFile));
   }
 
   /** The page goes now. What a busy machine has left of that pause is done without waiting for the host. */
   finishPauseForReload(): void {
     const state = this.state();
     if (!this.isReloading) return;
-    const left = [...state.uploads.filter(isNoEdit), ...state.downloads].filter(isUnderWay);
+    const left = [...state.uploads.filter(isPlainFile), ...state.downloads].filter(isUnderWay);
     // Uploads end there with the page.
     for (const { id, direction, status } of left)
       if (direction === 'download' && status === 'running')

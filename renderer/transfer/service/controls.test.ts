@@ -219,6 +219,21 @@ test('folders that were not looked through or made when the client ended are so 
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed', empty: 'completed' });
 });
 
+test('an empty folder that is being made is not paused with the uploads, and stays a folder', async () => {
+  const source = path.join(page.folder, 'source');
+  mkdirSync(path.join(source, 'empty'), { recursive: true });
+  await page.drive.refuse('DiskDirCreate');
+  await page.upload(source);
+  await expect.poll(() => page.statuses()).toEqual({ empty: 'failed' });
+  await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, held: true }]);
+  void page.transfers.retryUpload(page.row('empty')!.id);
+  await page.transfers.pauseForReload();
+  page.transfers.prepareUnload();
+  expect(page.statuses()).toEqual({ empty: 'running' });
+  await heal();
+  await expect.poll(() => page.statuses()).toEqual({ empty: 'completed' });
+});
+
 test('a link to a folder is followed by its own retry alone', async () => {
   const source = path.join(page.folder, 'source');
   mkdirSync(source);
