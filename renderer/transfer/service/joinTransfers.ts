@@ -103,40 +103,33 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const schedulers = { scheduler, uploadScheduler, hostQueue };
   const parallelism = new Parallelism({ core, ...schedulers, maxDownload, maxUpload });
   const emptyFolders = new EmptyFolders({ ...up, folders, reports: uploadReports });
-  const ofUploads = {
-    ...up,
-    instant,
-    ...schedulers,
-    parallelism,
-    emptyFolders,
-    folders,
-    retryContexts: new RetryContexts({ ...up, edits, getSafeToken }),
-    replacements,
-    reports: uploadReports,
-  };
-  const intake = new UploadIntake(ofUploads);
-  const requeue = new UploadRequeue(ofUploads);
+  const retryContexts = new RetryContexts({ ...up, edits, getSafeToken });
+  const queueing = { ...up, uploadScheduler, parallelism, emptyFolders, retryContexts };
+  const intake = new UploadIntake({ ...queueing, reports: uploadReports });
+  const requeue = new UploadRequeue(queueing);
   const questions = new NameQuestions();
   const checked = new CheckedUploads({ platform, intake, questions, queryDirContent, persist });
-  const uploadRetries = new UploadRetries({ ...ofUploads, intake, checked, requeue });
-  const ofDownloads = { ...down, ...schedulers, parallelism, downloads };
-  const downloadRetries = new DownloadRetries(ofDownloads);
-  const ofBoth = {
-    ...ofUploads,
-    ...ofDownloads,
-    uploadContexts,
-    downloadContexts,
-    intake,
-    requeue,
-    downloadRetries,
-  };
-  const controls = new TaskControls(ofBoth);
-  const downloadIntake = new DownloadIntake({ ...ofDownloads, controls });
+  const uploadRetries = new UploadRetries({ ...queueing, folders, replacements, intake, checked, requeue });
+  const downloadRetries = new DownloadRetries({ ...down, scheduler, hostQueue, parallelism, downloads });
   const { transferApi, onOfflineTaskCompleted } = deps;
   const offline = new OfflineDownloads({ platform, core, transferApi, onOfflineTaskCompleted });
-  const clearing = new ListClearing({ ...ofBoth, controls, offline });
-  const bulk = new BulkOperations({ ...ofBoth, controls, clearing, uploadRetries, downloadIntake, offline });
-  const recovery = new TransferRecovery(ofBoth);
+  const both = {
+    ...ground,
+    ...schedulers,
+    uploadContexts,
+    downloadContexts,
+    requeue,
+    downloadRetries,
+    folders,
+    folderBatches,
+    progress,
+    offline,
+  };
+  const controls = new TaskControls({ ...both, retryContexts, instant, reports: uploadReports, downloads });
+  const downloadIntake = new DownloadIntake({ ...down, scheduler, parallelism, controls });
+  const clearing = new ListClearing({ ...both, controls });
+  const bulk = new BulkOperations({ ...both, controls, clearing, intake, uploadRetries, downloadIntake });
+  const recovery = new TransferRecovery(both);
   // After all have heard of the last one's end.
   notices.onEnd = direction => setTimeout(() => clearing.trimHistory(direction));
 
