@@ -21,11 +21,11 @@ export class DownloadContexts {
   readonly localPaths = new Map<string, string>();
   /** Cut off by the last quit. */
   readonly cutOff = new Set<string>();
-  /** A pause on its way to the host: whoever clears it says that the row is no longer its affair. */
+  /** Pauses that the host hasn't answered yet. Whoever goes on with a task removes its pause, and rules over the row. */
   readonly pauses = new Map<string, symbol>();
   /** For the next attempt at the task. */
   readonly inheritances = new Map<string, RetryInheritance>();
-  /** Asked for together, and not yet with the scheduler. */
+  /** Batches of tasks that were asked for together and aren't with the scheduler yet. */
   readonly batches = new Map<string, { batchId: string; scene: TransferScene; batchSize: number }>();
 
   constructor(private readonly stored: StoredDownloads) {}

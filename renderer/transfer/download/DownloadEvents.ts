@@ -35,7 +35,7 @@ interface Needs {
 
 /** What the scheduler asks and tells of downloads. */
 export class DownloadEvents {
-  /** Their finished rows become active again before the next report of any task. */
+  /** Tasks that run again: their rows, which show an end, become active before the next report of any task. */
   private readonly restartedDownloadIds = new Set<string>();
 
   constructor(private readonly needs: Needs) {}

@@ -99,7 +99,7 @@ export class DownloadHandOff {
     throw new DownloadLinkExpiredError();
   }
 
-  /** Whoever waits for the task's end or for its start needn't any more. */
+  /** Ends all waits for the task's start or end. */
   settle(taskId: string, status: 'paused' | 'canceled'): void {
     if (status === 'canceled') this.starts.get(taskId)?.cancellation.abort();
     this.needs.waits.settle(taskId, status);

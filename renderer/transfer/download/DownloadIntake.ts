@@ -82,7 +82,7 @@ export class DownloadIntake {
     return isReady;
   }
 
-  /** Nothing more comes of what is being scheduled. */
+  /** Drops whatever is still on its way to the scheduler. */
   cancelIntakes(): void {
     this.cancelGeneration++;
     this.needs.contexts.batches.clear();

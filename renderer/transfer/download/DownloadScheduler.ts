@@ -128,7 +128,7 @@ export class DownloadScheduler {
     });
   }
 
-  /** The list changes once by all of the work. */
+  /** Whatever the work changes reaches the list at once. */
   together(work: () => void): void {
     this.feed.together(work);
   }

@@ -46,7 +46,7 @@ export class LinkRequests {
     } finally {
       slots.release();
     }
-    // Another task asks for this one, too, and needs no second slot for it.
+    // Another task's request brings the link of this one, too, and has a slot already.
     await task.linkRequest;
   }
 

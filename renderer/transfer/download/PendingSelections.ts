@@ -22,7 +22,7 @@ export class PendingSelections {
     return true;
   }
 
-  /** Without `isReady`, nobody knows any more. */
+  /** Ends the wait for the first link. `isReady` says whether there is one; without it, nobody will know. */
   settle(task: ScheduledDownload, isReady?: boolean): void {
     const { selectionKey, onInitialLink } = task;
     if (selectionKey !== undefined && this.held.get(selectionKey) === task) this.held.delete(selectionKey);

@@ -7,7 +7,7 @@ export class TaskTree {
   /** So many are neither at their end nor paused. */
   activeCount = 0;
   private readonly tasks = new Map<string, ScheduledDownload>();
-  /** Also of folders that come after their children. */
+  /** The ids of what lies in each folder, which may itself come later. */
   private readonly children = new Map<string, Set<string>>();
 
   get(taskId: string): ScheduledDownload | undefined {

@@ -28,7 +28,7 @@ interface Batch {
   failed: number;
   /** The folders that were chosen; nothing for a file that was chosen itself. */
   folders: Set<string | undefined>;
-  /** With the name of what was chosen. */
+  /** The first tasks that ended so, named after the folder or file that was chosen. */
   firstCompleted?: TransferTaskSnapshot;
   firstFailed?: TransferTaskSnapshot;
 }
@@ -40,7 +40,7 @@ export class BatchNotices implements RowFollower {
   private readonly tasks = new Map<string, { direction: TransferDirection; isTerminal: boolean }>();
   private batches = { upload: emptyBatch(), download: emptyBatch() };
   private isDeferred = false;
-  /** Whoever has begun these tells of them. */
+  /** Tasks that no notice counts: whoever has begun them tells of them. */
   private readonly untold = new Set<string>();
   /** Nothing of the direction is left to do. */
   onEnd: (direction: TransferDirection) => void = () => {};

@@ -142,12 +142,12 @@ export class BulkOperations {
     this.showPaused(left);
   }
 
-  /** Their rows go. */
+  /** Canceled tasks leave the list. */
   cancelAll(direction?: TransferDirection): Promise<void> {
     return this.turns.take(() => this.cancel(direction));
   }
 
-  /** Unlike those of all, their rows stay. */
+  /** Canceled tasks stay in the list. */
   cancelSelected(ids: readonly string[]): Promise<void> {
     const { controls, clearing, uploadScheduler } = this.needs;
     return this.withSelected(ids, async isSelected => {
@@ -171,7 +171,7 @@ export class BulkOperations {
     });
   }
 
-  /** Also when an upload goes on under another id meanwhile: its journey stays the same. */
+  /** Knows the selected tasks by their journeys: an upload that is started anew has another id. */
   private withSelected(ids: readonly string[], work: (isSelected: IsMeant) => Promise<void>): Promise<void> {
     const { tracker } = this.needs;
     const journeyOf = (id: string) => tracker.getJourneyId(id) ?? id;
@@ -207,7 +207,7 @@ export class BulkOperations {
     return held === undefined || held === 'submitted' || held === 'downloading';
   }
 
-  /** Also those that have failed. */
+  /** Paused uploads go on, and failed ones are tried again. */
   private async startUploads(uploads: Tasks): Promise<void> {
     const paused = uploads.filter(isPaused);
     await this.attempt('startAll: requeue', () => this.needs.requeue.requeueInParts(paused, 'paused'));
@@ -224,7 +224,7 @@ export class BulkOperations {
     );
   }
 
-  /** The failed ones are tried again after this. */
+  /** `failed` are those that will be tried again after this. */
   private async resumeDownloads(paused: Tasks, failed: Tasks): Promise<void> {
     const { controls, downloadContexts } = this.needs;
     for (const { id } of paused) {
@@ -272,7 +272,7 @@ export class BulkOperations {
     );
   }
 
-  /** Those that have not begun to move leave their scheduler, and a start queues them anew. */
+  /** Uploads that have not begun to move leave their scheduler, and a start queues them anew. */
   private async pauseUploads(isMeant: IsMeant): Promise<void> {
     const { platform, core, uploadScheduler } = this.needs;
     const waiting = this.state().uploads.filter(hasStatus('queued', 'preparing')).filter(isMeant);
@@ -378,7 +378,7 @@ export class BulkOperations {
     });
   }
 
-  /** It waits in the host's queue. */
+  /** The download waits in the host's queue. */
   private isSubmitted(taskId: string): boolean {
     return this.needs.scheduler.getTaskStatus(taskId) === 'submitted';
   }
@@ -408,7 +408,7 @@ export class BulkOperations {
   }
 }
 
-/** A folder goes with all that lies in it: what is done there, too. In the list it stands before that. */
+/** A folder goes with all that lies in it, which stands after it in the list, and also with what is done there. */
 function activeWithContents(downloads: Tasks): Tasks {
   const ids = new Set<string | undefined>();
   return downloads.filter(task => {
@@ -418,7 +418,7 @@ function activeWithContents(downloads: Tasks): Tasks {
   });
 }
 
-/** For what changes the list once for each part. The page draws in between. */
+/** Works on so many tasks together that the list changes seldom, and the page can draw in between. */
 async function inParts(tasks: Tasks, work: (part: Tasks) => unknown): Promise<void> {
   for (const part of batchesOf(tasks, rowsAtOnce)) {
     await work(part);

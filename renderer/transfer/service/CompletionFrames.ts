@@ -8,7 +8,7 @@ const leastDoneMs = 16;
 const staggerMs = 80;
 const longestStaggerMs = 1200;
 const sweepMs = 1000;
-/** A task may be told finished before it is told at all. */
+/** So long the end of a task waits for its row, which may come later. */
 const waitForTaskMs = 30_000;
 
 interface DoneTask {

@@ -83,14 +83,14 @@ export class TaskControls {
       isMine = pauses.get(taskId) === mine;
       if (isMine) pauses.delete(taskId);
     }
-    // Whoever went on with the task meanwhile rules over its row.
+    // Somebody has gone on with the task meanwhile, and shows that in its row.
     if (!isMine) return;
     core.showStatus(taskId, direction, 'paused');
     const start = downloadContexts.starts.get(taskId);
     if (start) downloadContexts.keepStart(taskId, start);
   }
 
-  /** Folders with all that lies in them. Answers the downloads that the scheduler can't go on with. */
+  /** Goes on with downloads, and with all that lies in folders. Answers those that the scheduler can't go on with. */
   resumeDownloads(taskIds: readonly string[]): string[] {
     const { core, downloadRetries, progress, scheduler } = this.needs;
     const descendants = this.allIn(taskIds);
@@ -108,7 +108,7 @@ export class TaskControls {
     return direction === 'upload' ? this.resumeUpload(taskId) : this.resumeDownload(taskId);
   }
 
-  /** Folders with all that lies in them. */
+  /** Cancels downloads, and all that lies in folders. */
   async cancelDownloads(taskIds: readonly string[]): Promise<void> {
     const { platform, core, scheduler, tracker, downloadContexts, hostQueue, folderBatches } = this.needs;
     this.cancelLeftIn(taskIds);
@@ -154,7 +154,7 @@ export class TaskControls {
     if (row) await this.cancelUploads([row]);
   }
 
-  /** One whose file can't be kept from the drive any more isn't shown as canceled. */
+  /** Cancels uploads. One whose file can't be kept from the drive any more isn't shown as canceled. */
   async cancelUploads(uploads: readonly TransferTaskSnapshot[]): Promise<void> {
     const { core, tracker, uploadScheduler } = this.needs;
     const end = (canceled: readonly TransferTaskSnapshot[]) => {
@@ -215,7 +215,7 @@ export class TaskControls {
     return core.handles.has(taskId) || instant.isAsking(taskId) || reports.hasCompleted(taskId);
   }
 
-  /** Before its row goes. `isForced` when it is canceled, whatever its row shows. */
+  /** Ends a task whose row is about to go. With `isForced` it is canceled, whatever its row shows. */
   deactivateTask(
     taskId: string,
     direction: TransferDirection,
@@ -306,7 +306,7 @@ export class TaskControls {
       await this.needs.downloadRetries.restartDownload(taskId, 'resume_pause');
   }
 
-  /** One that still runs on the host keeps its mark: until its stop is through, the host's reports are old ones. */
+  /** A download that still runs on the host stays marked as paused: until it is, the host's reports are old. */
   private resumeInScheduler(taskId: string): boolean {
     const { core, scheduler, downloadContexts, tracker } = this.needs;
     downloadContexts.pauses.delete(taskId);
@@ -322,13 +322,13 @@ export class TaskControls {
     return isResumed;
   }
 
-  /** Or what has come of it lies there. */
+  /** The host has the download, or keeps what has come of it. */
   private isOnHost(taskId: string): boolean {
     const status = this.needs.scheduler.getTaskStatus(taskId);
     return status === 'submitted' || status === 'downloading' || status === 'paused';
   }
 
-  /** Nothing that is still under way for the download is waited for. */
+  /** Ends all waits for what is still under way for the download. */
   private letGo(taskId: string): void {
     const { core, downloadContexts, downloads } = this.needs;
     downloadContexts.pauses.delete(taskId);

@@ -20,7 +20,7 @@ export interface CoreNeeds {
 
 /** Hears what becomes of rows. */
 export interface RowFollower {
-  /** Answers what the store takes in its place. */
+  /** Answers the action that the store takes in place of this one. */
   rewrite?<Change>(action: Change): Change;
   /** The task has finished. Its row is left to whoever hears this. */
   completed?(snapshot: TransferTaskSnapshot): void;
@@ -84,12 +84,12 @@ export class TransferCore {
     else if (!this.isDisposed) this.steps.add(snapshot);
   }
 
-  /** Those that still wait for others. */
+  /** Shows at once the steps that are still gathered. */
   showSteps(): void {
     this.steps.flush();
   }
 
-  /** As they are: nobody puts anything else in their place. */
+  /** Shows the rows as they are: no follower rewrites them. */
   put(snapshots: TransferTaskSnapshot[]): void {
     const [only] = snapshots;
     if (this.isDisposed || !only) return;
