@@ -51,6 +51,8 @@ export class TransferPersistence {
   private timer?: ReturnType<typeof setTimeout>;
   /** When the timer ends. */
   private dueAt = 0;
+  /** The lists as they are now. */
+  private latest?: TransferState;
   /** `isUrgent` when a kill before the next write would cost more than the progress of tasks. */
   private pending?: { state: TransferState; isUrgent: boolean };
   private writing?: Steps;
@@ -61,8 +63,6 @@ export class TransferPersistence {
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
   private readonly uploadFolders = new Map<string, MadeFolder>();
-  /** An outermost folder of an upload was made since the last change of the lists. */
-  private isFolderNew = false;
   /** Downloads that have left the list or come to their end since it was written. */
   private readonly dropped = new Set<string>();
   /** Records never change: each is turned into text once. */
@@ -82,6 +82,7 @@ export class TransferPersistence {
   setUid(uid: string): void {
     if (uid === this.uid) return;
     this.uid = uid;
+    this.latest = undefined;
     this.dropped.clear();
     this.forgetWritten();
   }
@@ -101,18 +102,15 @@ export class TransferPersistence {
   removeDownloadPending = (taskId: string) => void this.downloadPendingInputs.delete(taskId);
   setUploadFolder = (key: string, folder: MadeFolder, isOutermost: boolean) => {
     this.uploadFolders.set(key, folder);
-    this.isFolderNew ||= isOutermost;
+    // Somebody may move it at once. After a kill, nobody else would know where the rest of its files belongs.
+    if (isOutermost && this.latest) this.plan(this.latest, true);
   };
   removeUploadFolder = (key: string) => void this.uploadFolders.delete(key);
 
   persistOnChange(previous: TransferState, current: TransferState): void {
-    if (!hasChanged(previous, current)) return;
-    // After a kill, nobody else would know whose half-finished files lie on the disk, what was dropped, or where the rest of a
-    // folder belongs that somebody has moved.
-    const isUrgent = this.isFolderNew || hasNew(previous, current);
-    this.isFolderNew = false;
-    this.pending = { state: current, isUrgent: isUrgent || Boolean(this.pending?.isUrgent) };
-    this.writeAt(isUrgent ? this.nextForNew : Math.max(performance.now() + writeDelayMs, this.nextWrite));
+    this.latest = current;
+    // After a kill, nobody else would know whose half-finished files lie on the disk, or what was dropped.
+    if (hasChanged(previous, current)) this.plan(current, hasNew(previous, current));
   }
 
   /** Writes now. With `quit` the writes are handed over together. */
@@ -172,6 +170,11 @@ export class TransferPersistence {
     } catch {
       return { ...empty, interrupted: [] };
     }
+  }
+
+  private plan(state: TransferState, isUrgent: boolean): void {
+    this.pending = { state, isUrgent: isUrgent || Boolean(this.pending?.isUrgent) };
+    this.writeAt(isUrgent ? this.nextForNew : Math.max(performance.now() + writeDelayMs, this.nextWrite));
   }
 
   /** Or earlier, when that is planned already. */

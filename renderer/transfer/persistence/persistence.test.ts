@@ -248,15 +248,13 @@ test.each([
   expect(restore().shown).toEqual([`a ${is.status}`, 'b completed']);
 });
 
-test('where the files of a folder go is written at once when the first of them moves', () => {
+test('where the files of a folder go is written as soon as the folder is made', () => {
   const { persistence, restore } = storeAndPersistence();
   const dirBatchId = 'b';
+  persistence.persistOnChange(state({}), state({ uploads: [task('a', 'preparing')] }));
+  vi.advanceTimersByTime(6000);
   persistence.setUploadContext('a', { input: {} as never, filePath: '/a', relDir: 'trip', dirBatchId });
   persistence.setUploadFolder('trip', { pdirKey: 'k', ppdirKey: '', dirBatchId }, true);
-  persistence.persistOnChange(
-    state({ uploads: [task('a', 'preparing')] }),
-    state({ uploads: [task('a', 'running')] }),
-  );
   vi.advanceTimersByTime(1);
   expect(restore().uploadFolders.get('trip')?.pdirKey).toBe('k');
 });

@@ -19,7 +19,7 @@ export interface DriveFolders {
 
 /** Where the next run finds them. */
 export interface StoredFolders {
-  /** The outermost one soon: from there the others are found by their names. */
+  /** The outermost one is written down at once: from there the others are found by their names. */
   setUploadFolder(key: string, folder: MadeFolder, isOutermost: boolean): void;
   removeUploadFolder(key: string): void;
 }
