@@ -134,7 +134,9 @@ export class CompletionFrames implements RowFollower {
 
   private showDone(snapshots: TransferTaskSnapshot[]): void {
     const { uploads, downloads } = this.core.getTransferStateView();
-    const known = new Set([...uploads, ...downloads].map(({ id }) => id));
+    const ended = new Set(snapshots.map(({ id }) => id));
+    const rows = [uploads, downloads].flatMap(list => list.filter(({ id }) => ended.has(id)));
+    const known = new Set(rows.map(({ id }) => id));
     const shown: TransferTaskSnapshot[] = [];
     for (const snapshot of snapshots) {
       if (known.has(snapshot.id)) shown.push(snapshot);

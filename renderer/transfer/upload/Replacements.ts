@@ -175,7 +175,7 @@ export class Replacements implements RowFollower {
     contexts.keep(taskId, { ...context, replacing });
   }
 
-  /** For an older service. */
+  /** An older service replaces whatever is there: for it, this fails when that isn't what the upload may replace. */
   private async look(taskId: string, pdirKey: string, check: () => void): Promise<void> {
     const { contexts, queryDirContent } = this.needs;
     const context = contexts.get(taskId);
@@ -255,32 +255,38 @@ export class Replacements implements RowFollower {
   /** Ends uploads that were chosen earlier for the same places: they would replace what has just arrived. */
   private endOlder(arrived: readonly TransferTaskSnapshot[]): void {
     const { core, contexts, folders, platform, tracker } = this.needs;
-    const newer = new Map<string, UploadContext>();
-    for (const { id, targetDirKey } of arrived) {
+    const newer = arrived.flatMap(({ id, targetDirKey }) => {
       const context = contexts.get(id);
-      if (context) newer.set(`${targetDirKey}/${this.nameOf(context)}`, context);
-    }
-    const newest = Math.max(...Array.from(newer.values(), chosenAtOf));
-    const newerThan = (id: string) => {
-      const context = contexts.get(id);
+      return context ? [{ targetDirKey, context, name: this.nameOf(context) }] : [];
+    });
+    const newest = Math.max(...newer.map(({ context }) => chosenAtOf(context)));
+    const successors = new Map<string, UploadContext>();
+    for (const [id, context] of contexts.entries()) {
       // Of a folder with thousands of files, each is as new as the others.
-      if (!context || chosenAtOf(context) >= newest || !replaces(context)) return undefined;
-      const there = newer.get(`${folders.knownTarget(context)?.pdirKey}/${this.nameOf(context)}`);
-      return there && chosenAtOf(there) > chosenAtOf(context) ? there : undefined;
-    };
+      if (chosenAtOf(context) >= newest || !replaces(context)) continue;
+      const name = this.nameOf(context);
+      const there = newer.find(
+        upload =>
+          upload.name === name &&
+          chosenAtOf(upload.context) > chosenAtOf(context) &&
+          upload.targetDirKey === folders.knownTarget(context)?.pdirKey,
+      );
+      if (there) successors.set(id, there.context);
+    }
+    if (!successors.size) return;
     const ended = core
       .getTransferStateView()
       .uploads.filter(
         row =>
+          successors.has(row.id) &&
           (row.status === 'failed' || !isTerminalTransferStatus(row.status)) &&
-          !isOutdated(row) &&
-          newerThan(row.id),
+          !isOutdated(row),
       );
     if (!ended.length) return;
     for (const { id } of ended) {
       this.overtaken.add(id);
       // What the newer one has made of the file. The next run can't find that out: of what has arrived, it knows only the row.
-      const { replacing } = newerThan(id)!;
+      const { replacing } = successors.get(id)!;
       const found = replacing?.version && { ...replacing, version: replacing.version + 1 };
       if (found) contexts.keep(id, { ...contexts.get(id)!, found });
       tracker.settleCancelled(id, 'cancel_upload');
