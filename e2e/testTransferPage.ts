@@ -56,7 +56,11 @@ export async function openTestTransferPage(
       onCreateDir: platform.fs.ensureDir,
       onWriteEmptyFile: platform.fs.writeEmptyFile,
     },
-    persistenceCallbacks: { ...persistence, persistUploadRetryBackup: () => writeLists() },
+    persistenceCallbacks: {
+      ...persistence,
+      persistUploadRetryBackup: () => writeLists(),
+      writeSoon: () => void writeLists(),
+    },
     createCloudDir: async (parent, name, above) => ({
       dirKey: (await diskService.createFolder(parent, name, above)).key,
     }),

@@ -105,6 +105,7 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
         setDownloadPending: persistence.setDownloadPending,
         removeDownloadPending: persistence.removeDownloadPending,
         persistUploadRetryBackup: () => persistence.flush(store.getState().transfer),
+        writeSoon: persistence.writeSoon,
       },
       createCloudDir,
       isInBin: dirKeys => drive.isInBin(dirKeys),

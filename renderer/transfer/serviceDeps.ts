@@ -16,6 +16,8 @@ import type { UploadSchedulerOptions } from './upload/UploadScheduler';
 /** What is kept of tasks beside their rows, so that another run can go on with them. */
 export interface PersistenceCallbacks extends StoredUploads, StoredFolders, StoredDownloads {
   persistUploadRetryBackup(): boolean;
+  /** Has the lists written without holding the page up. */
+  writeSoon(): void;
 }
 
 /** What the page gives the service, and wants to hear of it. Each part of the service names what it needs. */

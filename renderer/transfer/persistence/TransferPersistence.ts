@@ -103,9 +103,14 @@ export class TransferPersistence {
   setUploadFolder = (key: string, folder: MadeFolder, isOutermost: boolean) => {
     this.uploadFolders.set(key, folder);
     // Somebody may move it at once. After a kill, nobody else would know where the rest of its files belongs.
-    if (isOutermost && this.latest) this.plan(this.latest, true);
+    if (isOutermost) this.writeSoon();
   };
   removeUploadFolder = (key: string) => void this.uploadFolders.delete(key);
+
+  /** Though no row has changed. It takes several steps, and the page goes on in between. */
+  writeSoon = () => {
+    if (this.latest) this.plan(this.latest, true);
+  };
 
   persistOnChange(previous: TransferState, current: TransferState): void {
     this.latest = current;

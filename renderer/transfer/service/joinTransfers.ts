@@ -74,8 +74,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const up = { ...ground, contexts: uploadContexts };
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
-  const persist = stored.persistUploadRetryBackup;
-  const edits = new EditUploads({ ...up, editSaves, persist });
+  const edits = new EditUploads({ ...up, editSaves, persist: stored.persistUploadRetryBackup });
   const replacements = new Replacements({ ...up, folders, queryDirContent, findFiles, serviceNow });
   const instant = new InstantChecks({
     ...up,
@@ -108,7 +107,7 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const intake = new UploadIntake({ ...queueing, reports: uploadReports });
   const requeue = new UploadRequeue(queueing);
   const questions = new NameQuestions();
-  const checked = new CheckedUploads({ platform, intake, questions, queryDirContent, persist });
+  const checked = new CheckedUploads({ platform, intake, questions, queryDirContent, stored });
   const uploadRetries = new UploadRetries({ ...queueing, folders, replacements, intake, checked, requeue });
   const downloadRetries = new DownloadRetries({ ...down, scheduler, hostQueue, parallelism, downloads });
   const { transferApi, onOfflineTaskCompleted } = deps;

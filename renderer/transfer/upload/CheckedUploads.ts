@@ -5,6 +5,7 @@ import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter'
 import type { NameQuestions } from '../conflicts/NameQuestions';
 import { uploadWithConflictCheck } from '../conflicts/uploadWithConflictCheck';
 import type { ConflictCheckResult, UploadIntent } from '../model/records';
+import type { PersistenceCallbacks } from '../serviceDeps';
 import { type DriveContent, seenOf } from './Replacements';
 import type { UploadIntake } from './UploadIntake';
 
@@ -12,8 +13,7 @@ interface Needs extends Pick<DriveContent, 'queryDirContent'> {
   platform: PlatformAdapter;
   intake: UploadIntake;
   questions: NameQuestions;
-  /** Writes down at once what is kept of uploads. */
-  persist(): boolean;
+  stored: Pick<PersistenceCallbacks, 'writeSoon'>;
 }
 
 const log = createLogger('TransferService');
@@ -29,7 +29,7 @@ export class CheckedUploads {
   constructor(private readonly needs: Needs) {}
 
   async take(intent: UploadIntent & { filePaths: string[] }): Promise<SentFiles[]> {
-    const { platform, intake, questions, persist } = this.needs;
+    const { platform, intake, questions, stored } = this.needs;
     let sent: SentFiles[] = [];
     // Neither a slow service nor a kill meanwhile makes anybody think that nothing was dropped.
     const waiting = intake.announce(intent);
@@ -44,8 +44,8 @@ export class CheckedUploads {
           if (waiting.isCanceled()) return;
           const taken = intents.map(intent => intake.take(intent));
           waiting.end();
-          // Written before this upload makes its first folder: after a kill, nobody shall be asked about its own folders.
-          persist();
+          // Soon the names are taken by this upload itself: after a kill, nobody shall be asked about those.
+          stored.writeSoon();
           sent = (await Promise.all(taken)).map((tasks, at) => ({
             filePaths: intents[at]!.filePaths!,
             tasks,

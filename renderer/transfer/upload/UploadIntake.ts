@@ -199,7 +199,7 @@ export class UploadIntake {
         const row = uploadRow(intent, filePath, { id: newTaskId(), name: displayNameOf(intent, name) });
         const place = { filePath, relDir: baseRelDir, dirBatchId: batchId };
         contexts.store(row.id, {
-          // Each row with what all of them replace would make megabytes of a few hundred.
+          // Only the file that this one replaces: with those of all, a few hundred records would be megabytes.
           input: seen?.[name] ? { ...intent, seen: { [name]: seen[name] } } : intent,
           ...place,
           scanFailed: true,
