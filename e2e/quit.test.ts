@@ -59,6 +59,7 @@ test('a page that hangs delays the quit by three seconds, and a start meanwhile 
   const next = machine.runClient();
   expect(await quit).toBe(0);
   expect(Date.now() - from).toBeGreaterThan(2900);
+  expect(client.program.output).toContain('pages were still busy after 3000 ms');
   await next.prints(/content-loaded/);
 });
 

@@ -72,7 +72,8 @@ export class GracefulQuit {
     const { pagesMs, enginesMs } = this.app.sessionIsEnding ? logOutLimits : this.limits;
     try {
       this.callbacks.begin();
-      await closePagesForQuit(pages, pagesMs);
+      const haveClosed = await closePagesForQuit(pages, pagesMs);
+      if (!haveClosed) log.warn(`pages were still busy after ${pagesMs} ms and may not have saved`);
       const confirmed = await settledWithin(this.callbacks.shutdown(), enginesMs);
       if (confirmed) this.callbacks.checkpointSaved();
     } catch (error) {

@@ -2,10 +2,11 @@ import type { ShellPage } from '../../shell/types';
 import { settledWithin } from './settledWithin';
 
 /**
- * Lets the pages run their unload handlers and close, and waits until they have or the limit has passed. They are
- * asked in the given order: pages share a thread, and one that hangs stops those after it.
+ * Lets the pages run their unload handlers and close, and waits until they have or the limit has passed. Answers
+ * whether all have closed. They are asked in the given order: pages share a thread, and one that hangs stops those
+ * after it.
  */
-export async function closePagesForQuit(pages: readonly ShellPage[], limitMs = 3000): Promise<void> {
+export async function closePagesForQuit(pages: readonly ShellPage[], limitMs = 3000): Promise<boolean> {
   const closed = pages
     .filter(page => !page.destroyed)
     .map(
@@ -15,5 +16,5 @@ export async function closePagesForQuit(pages: readonly ShellPage[], limitMs = 3
           page.closeAfterUnload();
         }),
     );
-  await settledWithin(Promise.all(closed), limitMs);
+  return (await settledWithin(Promise.all(closed), limitMs)) !== undefined;
 }
