@@ -257,8 +257,8 @@ const isForeign = ({ content, base, sent, unseen }: NoteRecord, there: NoteItem)
   (!sent.includes(there.md5) || there.md5 === unseen);
 
 /**
- * What was sent from here has arrived after all, and somebody else has written on in it. Of a text that has only become
- * shorter nobody can tell: the body before it held all of its words, too.
+ * Somebody else has written on in a text that was sent from here and has arrived after all. That can only be told of a
+ * text that has grown: the words of a shortened one also stand in the body before it.
  */
 const isContinued = (note: NoteRecord, there: NoteItem) =>
   isForeign(note, there) &&

@@ -101,13 +101,13 @@ test('whoever starts without the service finds what was written without it, and 
   expect(state()).toMatchObject({ notes: [{}, {}], totalCount: 2 });
 });
 
-test('a note is called after its last words, whenever the client is killed', async () => {
+test('a word is kept as soon as it is written, and the note is called after it, whenever the client is killed', async () => {
   const device = await openList();
   const { key } = device.page.service.createNote('markdown');
   device.page.service.updateNote(key, { content: 'Milk' });
   await pass(0.31);
   device.page.service.updateNote(key, { content: 'Milk and bread' });
-  await pass(0.01);
+  await pass(0.02);
   device.kill();
   device.start();
   void device.page.service.saveLeftOver();

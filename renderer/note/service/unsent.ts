@@ -32,7 +32,6 @@ export class UnsentNotes {
   private firstChange?: number;
   private passTimer?: ReturnType<typeof setTimeout>;
   private readonly storing = new PacedWork(() => this.store());
-  private isStored = true;
   private isLeaving = false;
 
   constructor(private readonly needs: UnsentNeeds) {
@@ -53,7 +52,6 @@ export class UnsentNotes {
     Object.assign(note, changes, { isUnsent: true, changedAt: Date.now() });
     note.revision++;
     if (!note.serverId) note.begunAfter ??= this.needs.records.latestTime;
-    this.isStored = false;
     if ('content' in changes) this.unnamed.add(note);
     if ('title' in changes) this.unnamed.delete(note);
     this.behind.add(note);
@@ -62,13 +60,14 @@ export class UnsentNotes {
     const longest = this.firstChange + longestWait - Date.now();
     this.passTimer = setTimeout(() => this.passOn(), Math.max(Math.min(pause, longest), 0));
     this.needs.onChange(note);
+    this.storing.soon();
     if (this.isLeaving) this.keep();
   }
 
   /** From here on a text with this digest may arrive, whatever happens to the page. */
   beforeSending(note: NoteRecord, md5: string): void {
     note.sent.push(md5);
-    this.isStored = false;
+    this.storing.soon();
     this.keep();
   }
 
@@ -79,7 +78,6 @@ export class UnsentNotes {
     note.isMoved = undefined;
     note.content = undefined;
     note.begunAfter = undefined;
-    this.isStored = false;
     this.storing.soon();
   }
 
@@ -90,7 +88,6 @@ export class UnsentNotes {
     this.nameAll();
     for (const note of this.behind) this.needs.show(note);
     this.behind.clear();
-    if (!this.isStored) this.storing.soon();
   }
 
   /** From here on nothing gets lost, whatever happens to the page. */
@@ -118,7 +115,6 @@ export class UnsentNotes {
   }
 
   private store(): void {
-    this.isStored = true;
     this.nameAll();
     this.storage.write(this.all());
   }
