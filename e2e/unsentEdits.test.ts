@@ -142,7 +142,8 @@ test.skipIf(!hasMousepad)(
     for (const text of ['two', 'three']) await desk.mousepad.write(name, text);
     await pageHasHeard();
     // Whoever writes doesn't see the window with the notice.
-    await (await desk.client.page('notification')).getByText(outdated).first().waitFor();
+    const cards = await desk.client.page('notification');
+    await cards.getByText('本次修改不会同步到云端').first().waitFor();
     await desk.showUploads();
     for (const reveal of [showCopy, showListedCopy]) expect(await textShownBy(reveal)).toBe('three');
     expect(await desk.textOf(file)).toBe(before);

@@ -321,18 +321,19 @@ test.each([
   expect(host.edits.copies.nextTurn(host.changes.at(-1)!.localCopyId!).besideOf).toBe(undefined);
 });
 
-test.each<{ what: string; cutOff(file: string): Promise<unknown> }>([
-  { what: 'was opened under its new name', cutOff: () => host.open(cloudFile({ fileName: '新.txt' })) },
-  {
-    what: 'could not be found for an earlier save',
-    async cutOff(file) {
-      const { localCopyId = '' } = await host.save(file, 'early');
-      expect(host.edits.copies.retainPendingCopy(localCopyId, () => true)).toBe(true);
-    },
-  },
-])('each save of a file that $what is kept and told once', async row => {
+test('a save after one that did not find its file is sent again: the file may be back', async () => {
   const file = await host.open(cloudFile());
-  await row.cutOff(file);
+  const { localCopyId = '' } = await host.save(file, 'early');
+  expect(host.edits.copies.retainPendingCopy(localCopyId, () => true)).toBe(true);
+  writeFileSync(file, 'early');
+  await wait(500);
+  expect(await host.save(file, 'later')).toMatchObject({ fileId: 'f', fileName: '文.txt' });
+  expect([host.sent(), notices()]).toEqual([['early', 'later'], []]);
+});
+
+test('each save of a file that was opened under its new name is kept and told once', async () => {
+  const file = await host.open(cloudFile());
+  await host.open(cloudFile({ fileName: '新.txt' }));
   const { length } = host.sent();
   const save = async (text: string, told: string[]) => {
     writeFileSync(file, text);

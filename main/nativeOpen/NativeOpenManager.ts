@@ -313,8 +313,8 @@ export class NativeOpenManager {
   }
 
   /**
-   * A save in a retired copy goes to a file beside the document, as where others have saved meanwhile. When the document was
-   * moved, renamed or deleted since, the save stays on this machine, and its user is told.
+   * A save in a retired copy is sent like any other: its document may be back in its place. Beside a newer copy it goes to a
+   * file of its own. Where that copy shows that the document lies elsewhere, the save stays here, and its user is told.
    */
   private async takeOutdatedSave({ uuid, localPath, fileId, fileName }: WorkCopy): Promise<void> {
     const { sessions } = this.needs.edits;
@@ -322,7 +322,7 @@ export class NativeOpenManager {
       const save = await sessions.findKeptSave(uuid);
       if (!save || this.isDisposed) return;
       sessions.note(uuid, { kept: save });
-      const target = sessions.setApart(uuid);
+      const target = sessions.sendAgain(uuid);
       if (target) {
         const copy = { ...target, uuid, localPath };
         this.workCopies.set(copy.fileId, copy);

@@ -20,8 +20,8 @@ const log = createMainLogger('native-open:edit-backup');
  * | state    | which record says so                                    | who sends what was saved last                    |
  * | -------- | ------------------------------------------------------- | ------------------------------------------------ |
  * | retired  | session: `retiredAt`; `retainedBackupId` names the      | nobody: the transfer page lists it. The next     |
- * |          | snapshot that it keeps                                  | save goes beside the document (`setApart`)       |
- * |          |                                                         | or stays here, too                               |
+ * |          | snapshot that it keeps                                  | save is tried again (`sendAgain`), unless the    |
+ * |          |                                                         | document has been opened in a new place since    |
  * | unsent   | session: the work file isn't the `version` there, and   | `SavedEdits` makes it pending, after a start     |
  * |          | hasn't the content of `baselineSha1`                    | `recoverUnsentEdits`                             |
  * | pending  | `.pending` names its snapshot                           | the page (`NativeEditBackupUploader`)            |

@@ -112,19 +112,20 @@ export class EditSessionStore {
   }
 
   /**
-   * This retired copy, in which somebody still saves, is to get a cloud file of its own beside the document. Answers nothing,
-   * and changes nothing, unless a newer copy shows that the document still has its name and place.
+   * Somebody has saved in this retired copy. It goes to its cloud file again, or, when a newer copy has taken that over, to one
+   * of its own beside it. Answers nothing, and changes nothing, when the newer copy shows that the file lies elsewhere now.
    */
-  setApart(uuid: string): EditTarget | undefined {
+  sendAgain(uuid: string): EditTarget | undefined {
     const { retiredAt, kept, retainedBackupId, ...stored } = this.read(uuid)!;
     const { besideOf = stored.fileId } = stored;
+    const newer = this.listOf(besideOf);
     const place = { ...editTargetOf(stored), fileId: besideOf };
-    const newer = this.listOf(besideOf).find(copy => sameOpenTarget(copy, place));
-    if (!newer) return undefined;
-    const target = { ...editTargetOf(newer), fileId: `${besideOf}+${uuid}` };
+    if (newer.length && !newer.some(copy => sameOpenTarget(copy, place))) return undefined;
+    const apart = newer.length ? { besideOf, fileId: `${besideOf}+${uuid}` } : {};
     // Without a baseline the save counts as unsent, also when a snapshot of it was made too late to be uploaded.
-    this.write(uuid, { ...stored, ...target, besideOf, baselineSha1: undefined, version: null });
-    return target;
+    const unsent = { baselineSha1: undefined, earlierSha1s: contentsOf(stored), version: null };
+    this.write(uuid, { ...stored, ...apart, ...unsent });
+    return { ...place, fileId: apart.fileId ?? stored.fileId };
   }
 
   /**

@@ -110,7 +110,7 @@ class OpenFile {
     this.open(2);
     writeFileSync(this.workFile, 'theirs');
     this.uuid = uuid;
-    Object.assign(this.place, this.stores.sessions.setApart(uuid));
+    Object.assign(this.place, this.stores.sessions.sendAgain(uuid));
   }
 
   /** This client hears only now that it has renamed the file itself. */
