@@ -329,9 +329,10 @@ export class DiskApi {
     });
   }
 
-  /** What was deleted later than that stays. */
+  /** What was deleted later than that stays. The service may need long for a bin of thousands. */
   async clearAllRecycle(seenUntil: number): Promise<void> {
-    await this.request.webapp({ ...harbelOrdiskClient.DiskRecycleClear, data: { base_time: seenUntil } });
+    const data = { base_time: seenUntil };
+    await this.request.webapp({ ...harbelOrdiskClient.DiskRecycleClear, data, timeoutMs: 60_000 });
   }
 
   async getDownloadInfo({ files }: { files: FileRef[] }): Promise<{ fileList: DownloadLink[] }> {

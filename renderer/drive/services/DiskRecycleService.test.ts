@@ -105,11 +105,12 @@ test('after a deletion for good the list goes on without a gap, also when a page
   expect(drive.calls.filter(command => command === 'DiskRecycleDirFileClear')).toHaveLength(2);
 });
 
-test('clearing the bin takes all but what others have deleted since its list was read', async () => {
+test('clearing the bin takes all but what others have deleted since its list was read, also when the answer gets lost', async () => {
   const { drive, page, bin, list } = await pageWithFullBin(130);
   const elsewhere = drive.start();
   await elsewhere.disk.remove(await page.disk.queryDirContent(await drive.fill('/b', 1)));
   expect(list().items).toHaveLength(100);
+  await drive.loseAnswer('DiskRecycleClear');
   await bin.clearAllRecycle();
   expect(list().items).toHaveLength(1);
 });

@@ -187,9 +187,12 @@ export class DiskRecycleService {
       const seen = isRead ? items : await this.loadFirstPage();
       const seenUntil = seen.reduce((last, { deleteTime }) => Math.max(last, deleteTime), 0);
       this.dropAll();
-      await this.needs.diskApi.clearAllRecycle(seenUntil);
+      await this.needs.diskApi.clearAllRecycle(seenUntil).catch(async error => {
+        const left = await this.refreshRecycleList().catch(() => undefined);
+        // Only the answer got lost when nothing is left of what was seen.
+        if (!left?.every(({ deleteTime }) => deleteTime > seenUntil)) throw error;
+      });
     } catch (cause) {
-      await this.refreshRecycleList().catch(() => {});
       const message = withReason(translate('清空回收站失败'), cause);
       throw new DiskError({ code: 'disk/recycle_clear_all_failed', message, cause });
     }
