@@ -200,10 +200,10 @@ test('a folder that others never leave in peace says so, and still shows what th
   await passTimeUntil(vi.waitFor(() => expect(page.shown().current?.isChanging).toBeFalsy(), patience));
 });
 
-for (const { change, command, names, moved = [] } of [
+for (const { change, command, names, moved } of [
   { change: 'new folder', command: 'DiskDirCreate', names: ['文件 1.txt', '文件夹 1', '新'] },
-  { change: 'new name', command: 'DiskFileRename', names: ['文件夹 1', '新'], moved: ['新'] },
-  { change: 'move', command: 'DiskDirFileBatchMove', names: ['文件夹 1'], moved: ['文件 1.txt'] },
+  { change: 'new name', command: 'DiskFileRename', names: ['文件夹 1', '新'], moved: '新' },
+  { change: 'move', command: 'DiskDirFileBatchMove', names: ['文件夹 1'], moved: '文件 1.txt' },
   { change: 'deletion', command: 'DiskDirFileBatchDeleteEx', names: ['文件夹 1'] },
 ]) {
   for (const isLate of [false, true]) {
@@ -233,7 +233,7 @@ for (const { change, command, names, moved = [] } of [
       const isShown = vi.waitFor(() => expect(page.names().sort()).toEqual(names.sort()), patience);
       await expect(changes[command]!()).rejects.toThrow();
       await passTimeUntil(isShown);
-      if (!isLate) expect(page.moved).toEqual(moved);
+      await passTimeUntil(vi.waitFor(() => expect(page.moved.at(-1)).toBe(moved), patience));
     });
   }
 }

@@ -19,7 +19,7 @@ import { binPages } from './binPages';
 import { copyRefusal, DiskMutator, type OnProgress } from './DiskMutator';
 import { type CloudFilePlace, findCloudFile, type TopFolders } from './findCloudFile';
 import { findUnreachable } from './findUnreachable';
-import { type OpenDirOptions, OpenFolder } from './OpenFolder';
+import { type OpenDirOptions, OpenFolder, recheckPauses } from './OpenFolder';
 
 const log = createLogger('DiskService');
 
@@ -374,10 +374,11 @@ export class DiskService {
    */
   private followIfDone = (items: readonly DiskItem[], dirKey: string) => (error: unknown) => {
     const keys = new Set(items.map(({ key }) => key));
-    if (isOfflineError(error))
+    const look = () =>
       this.queryDirContent(dirKey)
         .then(found => this.noteMoved(found.filter(({ key }) => keys.has(key))))
         .catch(failure => log.warn('Nobody knows whether items were moved', failure));
+    if (isOfflineError(error)) for (const pause of recheckPauses) setTimeout(look, pause);
     throw error;
   };
 

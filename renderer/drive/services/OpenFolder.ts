@@ -13,7 +13,7 @@ import type { DirSnapshot } from '../records';
 const pauseAfterOverflow = 2000;
 const longestPause = 30_000;
 /** What the service was asked for may still be done when nobody waits for its answer any more. */
-const recheckPauses = [0, 5000, 20_000];
+export const recheckPauses = [0, 5000, 20_000];
 
 export interface OpenDirOptions {
   dirName?: string;
