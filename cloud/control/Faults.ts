@@ -9,7 +9,7 @@ export interface Fault {
   /** What was asked is done first. Unless the fault says more, the answer is then dropped. */
   after?: true;
   delayMs?: number;
-  /** It waits until the fault is taken back. */
+  /** The request waits until the fault is taken back. */
   held?: true;
   /** What was asked is done after the delay, also when whoever asked has given up. */
   anyway?: true;
