@@ -107,7 +107,7 @@ test('a reset says what becomes of transfers, and leaves no half of a file, whoe
     writeFileSync(file, randomBytes(40 * 1024 * 1024));
     await dropFiles(page, [file]);
     await rowOf(page, name).waitFor();
-    await holdTo(1024 * 1024);
+    await holdTo(512 * 1024);
     await rowOf(page, name).click(besideName);
     await page.page().keyboard.press('Control+d');
     await transferPage(page).open('下载');

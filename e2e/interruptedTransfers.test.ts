@@ -180,7 +180,7 @@ test.each([
 test('signing out stops the transfers, and the same account finds them again', async () => {
   const files = Array.from({ length: 30 }, (_, index) => path.join(machine.folder, `account-${index}.bin`));
   for (const file of files) writeFileSync(file, randomBytes(mebibyte));
-  await holdTransfersTo(50_000);
+  await holdTransfersTo(slow);
   await filesAndFolders();
   await dropFiles(page, files);
   await transfers().open('上传');

@@ -39,7 +39,7 @@ const holdDownloadTo = (bytesPerSecond?: number) =>
 
 /** Lets the download go on until it is so far, and sees that it never falls back. Then there is time for what follows. */
 async function comesTo(goal: number, from = 0): Promise<number> {
-  await holdDownloadTo(mebibyte);
+  await holdDownloadTo(mebibyte / 4);
   const seen = [from];
   await until(async () => {
     seen.push(await percent());
