@@ -174,9 +174,8 @@ export class BulkOperations {
   /** Knows the selected tasks by their journeys: an upload that is started anew has another id. */
   private withSelected(ids: readonly string[], work: (isSelected: IsMeant) => Promise<void>): Promise<void> {
     const { tracker } = this.needs;
-    const journeyOf = (id: string) => tracker.getJourneyId(id) ?? id;
-    const selected = new Set(ids.map(journeyOf));
-    return this.turns.take(() => work(({ id }) => selected.has(journeyOf(id))));
+    const selected = new Set(ids.map(id => tracker.journeyOf(id)));
+    return this.turns.take(() => work(({ id }) => selected.has(tracker.journeyOf(id))));
   }
 
   private async start(direction?: TransferDirection): Promise<void> {

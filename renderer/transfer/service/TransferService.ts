@@ -30,7 +30,7 @@ export class TransferService {
   }
 
   /** How tasks fare, over all their pauses and new tries. */
-  get attempts(): Pick<TransferAttemptTracker, 'follow'> {
+  get attempts(): Pick<TransferAttemptTracker, 'follow' | 'journeyOf'> {
     return this.parts.tracker;
   }
 

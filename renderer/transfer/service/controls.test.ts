@@ -152,7 +152,10 @@ test.each(['upload', 'download'] as const)(
     await page.transfers.cancelSelected(seen);
     expect(page.statuses()).toEqual({ ...all('canceled', selected), ...all('completed', others) });
     await heal();
+    const journeys = () => ids().map(id => page.transfers.attempts.journeyOf(id));
+    const before = journeys();
     await page.transfers.startSelected(ids());
+    expect(journeys()).toEqual(before);
     await expect.poll(() => page.statuses()).toEqual(all('completed'));
   },
 );

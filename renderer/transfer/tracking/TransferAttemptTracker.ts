@@ -204,6 +204,11 @@ export class TransferAttemptTracker {
     return this.tasks.has(taskId);
   }
 
+  /** Stays the same when a task is tried again under another id. */
+  journeyOf(taskId: string): string {
+    return this.getJourneyId(taskId) ?? taskId;
+  }
+
   getJourneyId(taskId: string): string | undefined {
     return this.tasks.get(taskId)?.journeyId;
   }
