@@ -158,7 +158,7 @@ test('who leaves a group takes nothing along, and a dissolved one ends for every
   await showPlace(ann, '/files/share-dir');
   const film = path.join(machines[1]!.folder, '航行.mp4');
   writeFileSync(film, Buffer.alloc(30_000_000, 'sail'));
-  await control.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 100_000 }]);
+  await control.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 10_000 }]);
   await dropFiles(ben, [film], below);
   const transfers = transferPage(ben);
   await transfers.open('上传');
