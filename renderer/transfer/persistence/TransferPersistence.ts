@@ -22,6 +22,9 @@ const recordsInStep = 500;
 /** Work that can be done in one go, or with pauses for the page. */
 type Steps<Result = void> = Generator<undefined, Result>;
 
+/** By the name of their map, what is known of tasks beside their rows. */
+type SideRecords = [name: string, records: [id: string, record: object][]][];
+
 /** Tasks that ran when the client was quit in order. */
 export interface QuitRecovery {
   revision: string;
@@ -228,11 +231,14 @@ export class TransferPersistence {
   private *write(state: TransferState, quit?: TransferQuitCommit): Steps {
     const lists = { ...state, uploads: [...state.uploads, ...this.noteUnlisted()] };
     const gone = this.forgetFinished(lists);
+    // Taken now: between the steps, tasks may go on under other ids.
+    const sides = this.sideRecords();
     const { inline, order, chunks } = partitionLists(lists, this.chunkOf, this.writtenChunks.keys());
     const texts = new Map<number, string>();
     for (const [number, lists] of chunks) texts.set(number, yield* this.listsText(lists));
     const meta = yield* this.metaText(
       { inline, order, chunks: [...chunks.keys()].sort((a, b) => a - b) },
+      sides,
       quit?.revision,
     );
     const grown: [string, string | null][] = [];
@@ -296,6 +302,10 @@ export class TransferPersistence {
     return [...this.uploadFolders].filter(([, { dirBatchId }]) => batches.has(dirBatchId));
   }
 
+  private sideRecords(): SideRecords {
+    return sideNames.map(name => [name, name === 'uploadFolders' ? this.foldersInUse() : [...this[name]]]);
+  }
+
   private readChunk(number: number): Partial<TaskLists> | undefined {
     const text = this.storage.getString(this.chunkKey(number));
     if (!text) return undefined;
@@ -313,13 +323,13 @@ export class TransferPersistence {
 
   private *metaText(
     { inline, order, chunks }: { inline: TaskLists; order: object; chunks: number[] },
+    sides: SideRecords,
     quitRevision?: string,
   ): Steps<string> {
     const parts = ['"v":2'];
     if (quitRevision) parts.push(`"quitRevision":${JSON.stringify(quitRevision)}`);
     parts.push((yield* this.listsText(inline)).slice(1, -1));
-    for (const name of sideNames) {
-      const records: [string, object][] = name === 'uploadFolders' ? this.foldersInUse() : [...this[name]];
+    for (const [name, records] of sides) {
       const text = yield* joined(records, ([id, record]) => `${JSON.stringify(id)}:${this.textOf(record)}`);
       parts.push(`"${name}":{${text}}`);
     }

@@ -165,6 +165,22 @@ test('a kill between two writes neither doubles a task nor drops one', () => {
   expect(restore().shown).toEqual(['a completed', 'b completed', 'c completed']);
 });
 
+test('uploads that go on as new tasks while the list is written can be tried again after a kill', () => {
+  const { persistence, restore } = storeAndPersistence();
+  const context = { input: {} as never, filePath: '/a' };
+  const ids = Array.from({ length: 1000 }, (_, at) => `${at}`);
+  for (const id of ids) persistence.setUploadContext(id, context);
+  persistence.persistOnChange(state({}), state({ uploads: ids.map(id => task(id, 'paused')) }));
+  vi.advanceTimersToNextTimer();
+  for (const id of ids) {
+    persistence.removeUploadContext(id);
+    persistence.setUploadContext(`new ${id}`, context);
+  }
+  vi.runAllTimers();
+  const { lists, uploadContexts } = restore();
+  expect([...uploadContexts.keys()]).toEqual(lists.uploads.map(({ id }) => id));
+});
+
 test('of more than a thousand finished tasks the oldest go, but none with an edited copy', () => {
   const { persistence, restore } = storeAndPersistence();
   const finished = (id: string, completedAt: number) => task(id, 'completed', { completedAt });
