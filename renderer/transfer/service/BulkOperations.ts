@@ -74,17 +74,8 @@ export class BulkOperations {
 
   constructor(private readonly needs: Needs) {}
 
-  async retryAllFailed(direction?: TransferDirection): Promise<void> {
-    const state = this.state();
-    if (direction !== 'download') await this.retryUploads(state.uploads.filter(isFailed));
-    if (direction === 'upload') return;
-    await this.retryDownloads(state.downloads.filter(isFailed));
-    const { offline } = this.needs;
-    const failedOffline = state.offline.filter(isFailed);
-    for (const task of failedOffline)
-      await this.attempt(`retryAllFailed: continueOfflineTask(${task.id})`, () => offline.retry(task));
-    // Polling ended when nothing ran any more.
-    if (failedOffline.length) offline.startPolling();
+  retryAllFailed(direction?: TransferDirection): Promise<void> {
+    return this.turns.take(() => this.retryFailed(direction));
   }
 
   startAll(direction?: TransferDirection): Promise<void> {
@@ -196,7 +187,20 @@ export class BulkOperations {
       await this.resumeDownloads(left, downloads.filter(isFailed));
     }
     await started;
-    if (direction !== 'upload') await this.retryAllFailed('download');
+    if (direction !== 'upload') await this.retryFailed('download');
+  }
+
+  private async retryFailed(direction?: TransferDirection): Promise<void> {
+    const state = this.state();
+    if (direction !== 'download') await this.retryUploads(state.uploads.filter(isFailed));
+    if (direction === 'upload') return;
+    await this.retryDownloads(state.downloads.filter(isFailed));
+    const { offline } = this.needs;
+    const failedOffline = state.offline.filter(isFailed);
+    for (const task of failedOffline)
+      await this.attempt(`retryAllFailed: continueOfflineTask(${task.id})`, () => offline.retry(task));
+    // Polling ended when nothing ran any more.
+    if (failedOffline.length) offline.startPolling();
   }
 
   /** The scheduler has not gone on with it by itself. */

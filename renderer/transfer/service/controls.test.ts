@@ -160,6 +160,28 @@ test.each(['upload', 'download'] as const)(
   },
 );
 
+test('downloads that are paused right after another try of all that has failed stay paused', async () => {
+  const items = await filled();
+  await page.drive.refuse('DiskFileBatchDownload');
+  page.download(items);
+  await expect.poll(() => page.statuses()).toEqual(all('failed'));
+  await heal();
+  void page.transfers.retryAllFailed();
+  await page.transfers.pauseAll();
+  expect(page.statuses()).toEqual(all('paused'));
+});
+
+test('a pause of all uploads waits for no folder that is looked through, and holds for its files', async () => {
+  files();
+  void page.upload(path.join(page.folder, 'source'));
+  page.restartKilled();
+  expect(page.statuses()).toEqual({ source: 'failed' });
+  void page.transfers.startAll('upload');
+  await page.transfers.pauseAll('upload');
+  expect(page.statuses()).toEqual({});
+  await expect.poll(() => page.statuses()).toEqual(all('paused'));
+});
+
 test('many uploads are started, paused and canceled in a few changes of the list', async () => {
   const many = Array.from({ length: 50 }, (_, at) => `many ${at}.txt`);
   const folder = path.join(page.folder, 'many');

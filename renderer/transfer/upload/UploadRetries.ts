@@ -62,14 +62,10 @@ export class UploadRetries {
         unread.set(place, rows);
       } else others.push(upload);
     }
+    // A pause or a cancel of all waits neither for the end of this nor for a person who is asked about names.
+    for (const rows of unread.values())
+      this.takeAgain(rows).catch(error => log.error('[TransferService] takeAgain failed:', error));
     await requeue.requeueInParts(ready, 'retry');
-    for (const rows of unread.values()) {
-      const taken = this.takeAgain(rows).catch(error =>
-        log.error('[TransferService] takeAgain failed:', error),
-      );
-      // Whatever else is wanted doesn't wait for the answer of a person.
-      if (!rows[0]!.context.isUnchecked) await taken;
-    }
     return others;
   }
 
