@@ -1,6 +1,6 @@
 import { createHash, hash, randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { mkdtempSync, readdirSync, rmSync, statSync } from 'node:fs';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -228,7 +228,10 @@ test('a new start of the cloud goes on where the last one ended', async () => {
   const user = new CloudClient(first.port);
   await user.signIn('new');
   await user.call(offline.OdAddUrlTask, { url: `${address}/stuck` });
-  await expect.poll(async () => (await tasksOf(user))[0]!.current_size).toBe(5000);
+  const { task_id } = (await tasksOf(user))[0]!;
+  // The task counts bytes a moment before they lie on the disk.
+  const draft = path.join(folder, 'offline', String(task_id), '0');
+  await expect.poll(() => statSync(draft, { throwIfNoEntry: false })?.size).toBe(5000);
   first.stop();
 
   const second = await runCloud({ folder, port: 0, log() {} });
