@@ -69,17 +69,11 @@ const transferActions = (
   ...methods(transfers, ['scheduleDownload']),
   ...methods(instant, ['checkInstantUpload', 'checkInstantUploadBatch']),
 
-  getUploadSnapshots: action(
-    async (taskIds: readonly string[]) => transfers.getUploadSnapshotsByIds(taskIds),
-    withoutNetwork,
-  ),
   ...methods(
     transfers,
     [
-      'cancelUpload',
       'pause',
       'resume',
-      'cancel',
       'removeTask',
       'retryUpload',
       'retryDownload',
