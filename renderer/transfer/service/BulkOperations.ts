@@ -195,12 +195,16 @@ export class BulkOperations {
     if (direction !== 'download') await this.retryUploads(state.uploads.filter(isFailed));
     if (direction === 'upload') return;
     await this.retryDownloads(state.downloads.filter(isFailed));
+    void this.retryOffline(state.offline.filter(isFailed));
+  }
+
+  /** The service does these, and no other wish waits for its answers. */
+  private async retryOffline(failed: Tasks): Promise<void> {
     const { offline } = this.needs;
-    const failedOffline = state.offline.filter(isFailed);
-    for (const task of failedOffline)
+    for (const task of failed)
       await this.attempt(`retryAllFailed: continueOfflineTask(${task.id})`, () => offline.retry(task));
     // Polling ended when nothing ran any more.
-    if (failedOffline.length) offline.startPolling();
+    if (failed.length) offline.startPolling();
   }
 
   /** The scheduler has not gone on with it by itself. */
@@ -220,7 +224,8 @@ export class BulkOperations {
   private async retryUploads(failed: Tasks): Promise<void> {
     const { uploadRetries } = this.needs;
     const others = await uploadRetries.retryUploads(failed);
-    await this.each(
+    // Most are empty folders. No other wish waits until the service has made them.
+    void this.each(
       others.map(({ id }) => id),
       'retryAllFailed: retryUpload',
       id => uploadRetries.retryUpload(id),

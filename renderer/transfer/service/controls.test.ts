@@ -251,7 +251,7 @@ test('an empty folder that is being made is not paused with the uploads, and sta
   await page.upload(source);
   await expect.poll(() => page.statuses()).toEqual({ empty: 'failed' });
   await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, held: true }]);
-  void page.transfers.retryUpload(page.row('empty')!.id);
+  void page.transfers.startAll('upload');
   await page.transfers.pauseForReload();
   page.transfers.prepareUnload();
   expect(page.statuses()).toEqual({ empty: 'running' });
