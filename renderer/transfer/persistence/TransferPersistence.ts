@@ -22,7 +22,7 @@ const recordsInStep = 500;
 /** Work that can be done in one go, or with pauses for the page. */
 type Steps<Result = void> = Generator<undefined, Result>;
 
-/** By the name of their map, what is known of tasks beside their rows. */
+/** What is kept of tasks beside their rows, each kind under its name in the stored list. */
 type SideRecords = [name: string, records: [id: string, record: object][]][];
 
 /** Tasks that ran when the client was quit in order. */
@@ -231,7 +231,7 @@ export class TransferPersistence {
   private *write(state: TransferState, quit?: TransferQuitCommit): Steps {
     const lists = { ...state, uploads: [...state.uploads, ...this.noteUnlisted()] };
     const gone = this.forgetFinished(lists);
-    // Taken now: between the steps, tasks may go on under other ids.
+    // Copied before the first pause: after it, uploads may go on under other ids than those in `lists`.
     const sides = this.sideRecords();
     const { inline, order, chunks } = partitionLists(lists, this.chunkOf, this.writtenChunks.keys());
     const texts = new Map<number, string>();

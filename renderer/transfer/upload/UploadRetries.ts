@@ -42,7 +42,7 @@ interface Unread {
 export class UploadRetries {
   constructor(private readonly needs: Needs) {}
 
-  /** Queues anew, all together, whatever needs no more than that. Answers the others that can be tried again. */
+  /** Tries thousands of uploads again together. Answers those that have to be tried again one by one. */
   async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
     const { core, retryContexts, requeue } = this.needs;
     const ready: TransferTaskSnapshot[] = [];
