@@ -331,6 +331,44 @@ test('a save after one that did not find its file is sent again: the file may be
   expect([host.sent(), notices()]).toEqual([['early', 'later'], []]);
 });
 
+test('quick saves after one that did not find its file go to that file, not beside it', async () => {
+  const file = await host.open(cloudFile());
+  const { localCopyId = '' } = await host.save(file, 'early');
+  expect(host.edits.copies.retainPendingCopy(localCopyId, () => true)).toBe(true);
+  restart();
+  const hash = threads.hashFile.bind(threads);
+  let goOn = () => {};
+  const read = new Promise<void>(resolve => {
+    goOn = resolve;
+  });
+  const hashing = vi.spyOn(threads, 'hashFile');
+  for (const _ of [1, 2]) hashing.mockImplementationOnce((...args) => read.then(() => hash(...args)));
+  for (const text of ['one', 'second']) {
+    const { length } = hashing.mock.calls;
+    writeFileSync(file, text);
+    await expect.poll(() => hashing.mock.calls.length).toBeGreaterThan(length);
+  }
+  goOn();
+  await expect.poll(() => host.sent().at(-1)).toBe('second');
+  expect(host.changes.at(-1)).toMatchObject({ fileId: 'f' });
+});
+
+test('while a newer version is fetched, a save in the old window waits, and then goes beside it', async () => {
+  const old = await host.open(cloudFile());
+  const { localCopyId = '' } = await host.save(old, 'early');
+  expect(host.edits.copies.retainPendingCopy(localCopyId, () => true)).toBe(true);
+  server.letThrough(10);
+  const opening = host.open(cloudFile());
+  await expect.poll(workFolders).toHaveLength(2);
+  writeFileSync(old, 'late');
+  await wait(500);
+  server.letThrough(Number.POSITIVE_INFINITY);
+  const current = await opening;
+  await expect.poll(() => host.sent().at(-1)).toBe('late');
+  expect(host.changes.at(-1)!.fileId).not.toBe('f');
+  expect(await host.save(current, 'in time')).toMatchObject({ fileId: 'f' });
+});
+
 test('each save of a file that was opened under its new name is kept and told once', async () => {
   const file = await host.open(cloudFile());
   await host.open(cloudFile({ fileName: '新.txt' }));

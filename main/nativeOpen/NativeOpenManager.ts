@@ -320,7 +320,10 @@ export class NativeOpenManager {
     const { sessions } = this.needs.edits;
     try {
       const save = await sessions.findKeptSave(uuid);
-      if (!save || this.isDisposed) return;
+      // Where the save goes depends on the newer copy, if one is being fetched.
+      while (this.openingMap.has(fileId)) await Promise.allSettled([this.openingMap.get(fileId)?.end]);
+      // Another save may have had the copy sent again meanwhile.
+      if (!save || this.isDisposed || !this.isInactiveCopy(uuid)) return;
       sessions.note(uuid, { kept: save });
       const target = sessions.sendAgain(uuid);
       if (target) {
