@@ -44,7 +44,7 @@ export class UploadRetries {
 
   /** Tries thousands of uploads again together. Answers those that have to be tried again one by one. */
   async retryUploads(uploads: readonly TransferTaskSnapshot[]): Promise<TransferTaskSnapshot[]> {
-    const { core, retryContexts, requeue } = this.needs;
+    const { core, contexts, retryContexts, requeue } = this.needs;
     const ready: TransferTaskSnapshot[] = [];
     const others: TransferTaskSnapshot[] = [];
     const unread = new Map<string, Unread[]>();
@@ -63,8 +63,13 @@ export class UploadRetries {
       } else others.push(upload);
     }
     // A pause or a cancel of all waits neither for the end of this nor for a person who is asked about names.
-    for (const rows of unread.values())
-      this.takeAgain(rows).catch(error => log.error('[TransferService] takeAgain failed:', error));
+    for (const rows of unread.values()) {
+      const left = rows.filter(({ id }) => contexts.has(id)); // without those that were removed meanwhile
+      if (left.length)
+        this.takeAgain(left).catch(error => log.error('[TransferService] takeAgain failed:', error));
+      // The page draws between two of many.
+      if (unread.size > 1) await new Promise(resolve => setTimeout(resolve));
+    }
     await requeue.requeueInParts(ready, 'retry');
     return others;
   }
