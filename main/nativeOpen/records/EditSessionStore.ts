@@ -219,7 +219,7 @@ export class EditSessionStore {
     });
   }
 
-  /** The last save in this retired copy, if its user wasn't told yet that it stays here. */
+  /** The last save in this retired copy, if it wasn't sent again or told to its user yet. */
   async findKeptSave(uuid: string): Promise<KeptSave | undefined> {
     const record = this.read(uuid);
     const file = record?.retiredAt && resolveEditFile(this.rootDir, uuid, record.localName);

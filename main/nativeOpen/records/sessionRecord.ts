@@ -3,7 +3,7 @@ import { isCopyId, isPlainFileName, isSha1 } from './editNames';
 import { editTargetOf, isNativeEditTarget } from './editTargets';
 import { type FileVersion, isFileVersion } from './fileVersion';
 
-/** A save in a retired copy: it stays on this machine. */
+/** A save in a retired copy. */
 export interface KeptSave {
   sha1?: string;
   version: FileVersion | null;
@@ -31,7 +31,7 @@ export interface EditSessionRecord extends EditTarget {
   /** When an editor last got the copy. */
   openedAt?: number;
   retiredAt?: number;
-  /** The last save in a retired copy that its user was told of; at first the baseline. */
+  /** The last save in a retired copy that was sent again, or told to its user; at first the baseline. */
   kept?: KeptSave;
   /** The snapshot that a retired copy keeps. */
   retainedBackupId?: string;
