@@ -69,11 +69,17 @@ const transferActions = (
   ...methods(transfers, ['scheduleDownload']),
   ...methods(instant, ['checkInstantUpload', 'checkInstantUploadBatch']),
 
+  getUploadSnapshots: action(
+    async (taskIds: readonly string[]) => transfers.getUploadSnapshotsByIds(taskIds),
+    withoutNetwork,
+  ),
   ...methods(
     transfers,
     [
+      'cancelUpload',
       'pause',
       'resume',
+      'cancel',
       'removeTask',
       'retryUpload',
       'retryDownload',

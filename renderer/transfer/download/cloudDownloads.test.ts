@@ -90,7 +90,7 @@ test('a folder is paused, started, canceled and retried with all that is in it',
   await expect.poll(statuses).toEqual(new Set(['completed', 'paused']));
   await transfers.startAll('download');
   await expect.poll(() => statuses().has('running')).toBe(true);
-  await transfers.cancelSelected([id]);
+  await transfers.cancel(id);
   await expect.poll(statuses).toEqual(new Set(['completed', 'canceled']));
   expect([page.row('a')?.status, told]).toEqual(['canceled', []]);
   page.writeLists();

@@ -261,31 +261,31 @@ test('a save after a refused one is sent at once in its place', async () => {
   await expect.poll(statuses).toEqual(['completed']);
 });
 
-test.each([
-  { how: 'Canceling', end: (id: string) => page.transfers.cancelSelected([id]) },
-  { how: 'Removing', end: (id: string) => page.transfers.removeTask(id, 'upload') },
-])('$how an upload takes no save away, and no older one comes back', async ({ end }) => {
-  await fault({ held: true });
-  const saved = [await file.save('one'), await file.save('two')];
-  await expect.poll(statuses).toEqual(['running']);
-  const next = () => page.transfers.edits.withNewestSave(page.rows()[0]!.id)?.filePath;
-  await expect.poll(next).toBe(saved[1]);
-  await end(page.rows()[0]!.id);
-  await expect.poll(() => file.group!.listPendingBackups()).toEqual([]);
-  expect(saved.map(existsSync)).toEqual([true, true]);
-  await fault();
-  await file.save('three');
-  await expectInCloud('three');
-  await expect.poll(statuses).toEqual(['completed']);
-  await page.transfers.startAll('upload');
-  expect([await inCloud(), statuses()]).toEqual(['three', ['completed']]);
-});
+test.each(['cancelUpload', 'removeTask'] as const)(
+  '%s takes no save away, and no older one comes back',
+  async end => {
+    await fault({ held: true });
+    const saved = [await file.save('one'), await file.save('two')];
+    await expect.poll(statuses).toEqual(['running']);
+    const next = () => page.transfers.edits.withNewestSave(page.rows()[0]!.id)?.filePath;
+    await expect.poll(next).toBe(saved[1]);
+    await page.transfers[end](page.rows()[0]!.id, 'upload');
+    await expect.poll(() => file.group!.listPendingBackups()).toEqual([]);
+    expect(saved.map(existsSync)).toEqual([true, true]);
+    await fault();
+    await file.save('three');
+    await expectInCloud('three');
+    await expect.poll(statuses).toEqual(['completed']);
+    await page.transfers.startAll('upload');
+    expect([await inCloud(), statuses()]).toEqual(['three', ['completed']]);
+  },
+);
 
 test('nothing stays here of a canceled edit that its row sends, also after a restart', async () => {
   await fault({ held: true });
   const saved = await file.save('one');
   await expect.poll(statuses).toEqual(['running']);
-  await page.transfers.cancelSelected([page.rows()[0]!.id]);
+  await page.transfers.cancelUpload(page.rows()[0]!.id);
   await page.transfers.retryUpload(page.rows()[0]!.id);
   await expect.poll(statuses).toEqual(['running']);
   restart();

@@ -149,6 +149,11 @@ export class TaskControls {
     this.showCanceled(left, 'download');
   }
 
+  async cancelUpload(taskId: string): Promise<void> {
+    const row = this.needs.core.rowOf(taskId, 'upload');
+    if (row) await this.cancelUploads([row]);
+  }
+
   /** Cancels uploads. One whose file can't be kept from the drive any more isn't shown as canceled. */
   async cancelUploads(uploads: readonly TransferTaskSnapshot[]): Promise<void> {
     const { core, tracker, uploadScheduler } = this.needs;

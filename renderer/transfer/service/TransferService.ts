@@ -109,6 +109,15 @@ export class TransferService {
     return this.parts.controls.resume(taskId, direction);
   }
 
+  /** A download, with all that lies in its folder. */
+  cancel(taskId: string): Promise<void> {
+    return this.parts.controls.cancelDownloads([taskId]);
+  }
+
+  cancelUpload(taskId: string): Promise<void> {
+    return this.parts.controls.cancelUpload(taskId);
+  }
+
   removeTask(taskId: string, direction: TransferDirection, seenAs?: TransferTaskStatus): Promise<void> {
     return this.parts.controls.removeTask(taskId, direction, seenAs);
   }

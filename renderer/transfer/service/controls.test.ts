@@ -86,7 +86,7 @@ test('canceled downloads read canceled, wherever they were, and nobody is told o
   page.download(items);
   await oneMoves();
   await page.transfers.pause(page.row('1.txt')!.id, 'download');
-  for (const name of names) await page.transfers.cancelSelected([page.row(name)!.id]);
+  for (const name of names) await page.transfers.cancel(page.row(name)!.id);
   await new Promise(resolve => setTimeout(resolve, 300));
   expect(page.statuses()).toEqual(all('canceled'));
   expect(page.told).toEqual([]);
@@ -117,7 +117,7 @@ test('canceled uploads read canceled, wherever they were, and nobody is told of 
   await page.transfers.pause(id, 'upload');
   const sizes = () => names.map(name => page.row(name)!.totalBytes);
   const before = sizes();
-  for (const name of names) await page.transfers.cancelSelected([page.row(name)!.id]);
+  for (const name of names) await page.transfers.cancelUpload(page.row(name)!.id);
   expect(page.statuses()).toEqual(all('canceled'));
   expect(sizes()).toEqual(before);
   expect(page.told).toEqual([]);
@@ -478,7 +478,7 @@ test('a folder that an earlier run has paused is canceled with all that lies in 
   const paused = (id: string, parentId?: string) => ({ ...emptyDownload(id, 'paused'), parentId });
   const downloads = [{ ...paused('folder'), isDir: true }, paused('1.txt', 'folder'), paused('2.txt')];
   page.store.dispatch(transferActions.hydrate({ uploads: [], downloads, offline: [] }));
-  await page.transfers.cancelSelected(['folder']);
+  await page.transfers.cancel('folder');
   expect(page.statuses()).toEqual({ folder: 'canceled', '1.txt': 'canceled', '2.txt': 'paused' });
 });
 
