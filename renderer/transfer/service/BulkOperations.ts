@@ -70,6 +70,9 @@ const breath = () => new Promise(resolve => setTimeout(resolve));
  */
 export class BulkOperations {
   private readonly turns = new OneByOne();
+  /** Failed uploads that wait to be tried again one by one. Most are empty folders. */
+  private readonly toRetry = new Set<string>();
+  private isRetrying = false;
   private isReloading = false;
 
   constructor(private readonly needs: Needs) {}
@@ -144,6 +147,7 @@ export class BulkOperations {
     return this.withSelected(ids, async isSelected => {
       const { uploads, downloads, offline } = this.state();
       clearing.removeOffline(offline.filter(isSelected));
+      this.stopRetries(isSelected);
 
       const chosen = uploads.filter(isActive).filter(isSelected);
       // None of them begins while others are canceled, and none waits for one that may have arrived already.
@@ -222,14 +226,26 @@ export class BulkOperations {
   }
 
   private async retryUploads(failed: Tasks): Promise<void> {
-    const { uploadRetries } = this.needs;
-    const others = await uploadRetries.retryUploads(failed);
-    // Most are empty folders. No other wish waits until the service has made them.
-    void this.each(
-      others.map(({ id }) => id),
-      'retryAllFailed: retryUpload',
-      id => uploadRetries.retryUpload(id),
-    );
+    for (const { id } of await this.needs.uploadRetries.retryUploads(failed)) this.toRetry.add(id);
+    // No other wish waits until the service has made all empty folders.
+    if (!this.isRetrying) void this.retryOneByOne();
+  }
+
+  private async retryOneByOne(): Promise<void> {
+    this.isRetrying = true;
+    for (const id of this.toRetry) {
+      this.toRetry.delete(id);
+      await this.attempt(`retryAllFailed: retryUpload(${id})`, () =>
+        this.needs.uploadRetries.retryUpload(id),
+      );
+      await breath();
+    }
+    this.isRetrying = false;
+  }
+
+  /** Uploads that haven't had their turn stay as they are. */
+  private stopRetries(isMeant: IsMeant): void {
+    for (const { id } of this.state().uploads.filter(isMeant)) this.toRetry.delete(id);
   }
 
   /** `failed` are those that will be tried again after this. */
@@ -283,6 +299,7 @@ export class BulkOperations {
   /** Uploads that have not begun to move leave their scheduler, and a start queues them anew. */
   private async pauseUploads(isMeant: IsMeant): Promise<void> {
     const { platform, core, uploadScheduler } = this.needs;
+    this.stopRetries(isMeant);
     const waiting = this.state().uploads.filter(hasStatus('queued', 'preparing')).filter(isMeant);
     const onHost = waiting.filter(({ id, status }) => status === 'preparing' && core.handles.has(id));
     for (const { id } of onHost) {
@@ -325,11 +342,17 @@ export class BulkOperations {
         .map(({ id }) => [id, scheduler.captureTaskAttempt(id)]),
     );
     if (direction !== 'download') {
+      this.toRetry.clear();
       for (const { id } of uploads) tracker.settleCancelled(id, 'cancel_upload');
       intake.cancelIntakes();
       uploadScheduler.pause();
       uploadScheduler.cancelAll();
     }
+    // Before all other rows go, which takes a while: what arrives all the same keeps its row.
+    const arriving = new Set(uploads.filter(({ id }) => controls.mayArrive(id)));
+    const ends = Array.from(arriving, ({ id, status }) =>
+      this.attempt(`cancelAll: removeTask(${id})`, () => controls.removeTask(id, 'upload', status)),
+    );
     if (direction !== 'upload') {
       for (const { id } of downloads) {
         for (const descendant of scheduler.getDescendantTaskIds(id))
@@ -340,14 +363,13 @@ export class BulkOperations {
       scheduler.cancelAll();
       await hostQueue.withdraw('canceled');
     }
-    const arriving = uploads.filter(({ id }) => controls.mayArrive(id));
     await this.remove(
       'upload',
-      uploads.filter(upload => !arriving.includes(upload)),
+      uploads.filter(upload => !arriving.has(upload)),
     );
     // A download that was started anew meanwhile stays.
     await this.remove('download', downloads, ({ id }) => attempts.get(id)?.() !== false);
-    await Promise.all(arriving.map(({ id }) => controls.removeTask(id, 'upload')));
+    await Promise.all(ends);
   }
 
   private async remove(direction: TransferDirection, tasks: Tasks, isMeant = isAny): Promise<void> {

@@ -259,6 +259,25 @@ test('an empty folder that is being made is not paused with the uploads, and sta
   await expect.poll(() => page.statuses()).toEqual({ empty: 'completed' });
 });
 
+test.each([
+  ['all uploads', () => page.transfers.cancelAll('upload')],
+  ['selected ones', () => page.transfers.cancelSelected(page.rows().map(({ id }) => id))],
+])('canceling %s leaves failed folders alone that wait for another try', async (_, cancel) => {
+  const source = path.join(page.folder, 'source');
+  for (const name of ['a', 'b', 'c']) mkdirSync(path.join(source, name), { recursive: true });
+  const failed = () => page.rows().filter(({ status }) => status === 'failed').length;
+  await page.drive.refuse('DiskDirCreate');
+  await page.upload(source);
+  await expect.poll(failed).toBe(3);
+  await page.drive.user.control('PUT', 'faults', [{ match: { name: 'DiskDirCreate' }, held: true }]);
+  await page.transfers.startAll('upload');
+  await expect.poll(failed).toBe(2);
+  await cancel();
+  await heal();
+  await new Promise(resolve => setTimeout(resolve, 500));
+  expect(failed()).toBe(2);
+});
+
 test('a link to a folder is followed by its own retry alone', async () => {
   const source = path.join(page.folder, 'source');
   mkdirSync(source);
