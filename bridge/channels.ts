@@ -307,6 +307,8 @@ export const channels = {
     /** The cloud file has got the edit, and this version by it. */
     noteSent: request<[copyId: string, fileVersion: number], void>(),
     retainPendingCopy: request<[copyId: string], boolean>(),
+    /** A retained save waits for upload again, unless another copy of its document has been opened since. */
+    resumeSave: request<[copyId: string], void>(),
     followItems: request<[items: PlacedItem[]], void>(),
     /** The edit goes on in that file, which is there now. */
     goOnBeside: request<[copyId: string, file: FileBeside], void>(),

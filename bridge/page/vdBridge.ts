@@ -171,6 +171,7 @@ export function makeVdBridge(transport: PageTransport) {
         nextTurn: 1,
         noteSent: 2,
         retainPendingCopy: 1,
+        resumeSave: 1,
         followItems: 1,
         goOnBeside: 2,
         settleSaves: 0,

@@ -230,6 +230,29 @@ test.each([
   expect(await host.save(file, 'later')).toMatchObject({ fileName });
 });
 
+test.each(['now', 'after a restart'])(
+  'a save that stayed here can be sent again %s, but for one whose document was opened anew',
+  async when => {
+    const file = await host.open(cloudFile());
+    const { localCopyId = '', backupPath } = await host.save(file, 'early');
+    const stay = () => host.edits.copies.retainPendingCopy(localCopyId, () => true);
+    expect(stay()).toBe(true);
+    if (when !== 'now') restart();
+    host.manager.resumeSave(localCopyId);
+    expect(host.changes.at(-1)).toMatchObject({ fileId: 'f', backupPath, localCopyId });
+    expect(host.edits.backups.listPendingBackups()).toMatchObject([{ backupPath }]);
+    expect(stay()).toBe(true);
+    host.manager.resumeSave(localCopyId);
+    const later = await host.save(file, 'later');
+    expect(later).toMatchObject({ fileId: 'f' });
+    expect(host.edits.copies.retainPendingCopy(later.localCopyId!, () => true)).toBe(true);
+    await host.open(cloudFile());
+    const { length } = host.changes;
+    host.manager.resumeSave(later.localCopyId!);
+    expect(host.changes).toHaveLength(length);
+  },
+);
+
 test('a file that is renamed while it is being opened gets its saves', async () => {
   server.letThrough(10);
   const opening = host.open(cloudFile());

@@ -160,6 +160,18 @@ export class NativeOpenManager {
     }
   }
 
+  /** A save that stayed here is sent: its document is back in its place. A copy that was opened since goes first. */
+  resumeSave(copyId: string): void {
+    const { sessions, backups } = this.needs.edits;
+    const copy = sessions.listOutdated().find(({ retainedBackupId }) => retainedBackupId === copyId);
+    if (!copy || this.openingMap.has(copy.fileId) || sessions.listOf(copy.fileId).length) return;
+    if (backups.hasPendingBackup(copy.fileId)) return; // of a copy whose file has gone
+    const change = backups.resume(copyId, copy.uuid);
+    this.workCopies.set(copy.fileId, copy);
+    this.followAgain(copy.fileId);
+    this.needs.onFileChanged(change);
+  }
+
   /** Others have saved in the cloud file: its work copy goes on in one of its own. */
   async goOnBeside(copyId: string, file: FileBeside): Promise<void> {
     const { edits, onFileChanged } = this.needs;

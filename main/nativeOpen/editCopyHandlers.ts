@@ -69,4 +69,8 @@ export function registerEditCopyHandlers({ registry, shell, nativeEdit }: EditCo
     if (!context || typeof copyId !== 'string') return false;
     return context.edits.copies.retainPendingCopy(copyId, fileId => context.pages.owns(page, fileId));
   });
+
+  registry.handle(nativeOpen.resumeSave, (page, copyId) =>
+    nativeEdit.accessOf(page)?.context.ensureManager().resumeSave(text(copyId)),
+  );
 }

@@ -21,7 +21,9 @@ const log = createMainLogger('native-open:edit-backup');
  * | -------- | ------------------------------------------------------- | ------------------------------------------------ |
  * | retired  | session: `retiredAt`; `retainedBackupId` names the      | nobody: the transfer page lists it. The next     |
  * |          | snapshot that it keeps                                  | save is tried again (`sendAgain`), unless the    |
- * |          |                                                         | document has been opened in a new place since    |
+ * |          |                                                         | document has been opened in a new place since;   |
+ * |          |                                                         | so is this one by 重试 in its row (`resume`),    |
+ * |          |                                                         | unless the document has been opened anew         |
  * | unsent   | session: the work file isn't the `version` there, and   | `SavedEdits` makes it pending, after a start     |
  * |          | hasn't the content of `baselineSha1`                    | `recoverUnsentEdits`                             |
  * | pending  | `.pending` names its snapshot                           | the page (`NativeEditBackupUploader`)            |
@@ -100,6 +102,17 @@ export class EditBackupStore {
       this.retiring.add(workUuid);
       return false;
     }
+  }
+
+  /** Takes the retirement of a copy back: the snapshot that it keeps waits for upload again. */
+  resume(copyId: string, workUuid: string): NativeEditChange {
+    const locator = this.records.readLocator(copyId);
+    const backupPath = locator && this.records.snapshotFile(copyId, locator);
+    if (!backupPath) throw new Error('No edit snapshot');
+    const relativePath = `${copyId}/${path.basename(backupPath)}`;
+    this.records.commitPending(copyId, { ...locator, relativePath });
+    this.needs.sessions.resume(workUuid);
+    return { ...editTargetOf(locator), backupPath, localCopyId: copyId };
   }
 
   /** Retires all other work copies of a cloud file. */

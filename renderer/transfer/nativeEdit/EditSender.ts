@@ -316,7 +316,10 @@ export class EditSender {
     this.drop(entry);
     this.giveUp(localCopyId);
     this.giveUp(pendingLocalCopyId);
-    if (await this.snapshots.retain(pendingLocalCopyId ?? localCopyId)) {
+    const retained = pendingLocalCopyId ?? localCopyId;
+    if (retained && (await this.snapshots.retain(retained))) {
+      // The host hands it over once more when its user tries it again.
+      this.retainedSnapshots.delete(retained);
       if (pendingLocalCopyId) this.snapshots.release(backupPath);
       this.notifyError(targetChangedText());
       return;

@@ -84,6 +84,7 @@ class OpenFile {
       this.copies.canUploadCopy(id, isFree) ? this.copies.nextTurn(id) : undefined,
     noteSent: async (id: string, version: number) => this.copies.noteSent(id, version),
     retainPendingCopy: async (id: string) => this.copies.retainPendingCopy(id, isFree),
+    resumeSave: async (id: string) => this.tell(this.stores.backups.resume(id, this.uuid)),
     cleanupBackup: (file: string, keep?: boolean) => this.stores.backups.cleanup(file, keep),
     goOnBeside: async (id: string, beside: FileBeside) => {
       const take = (place: EditTarget) => void Object.assign(this.place, place);
@@ -491,6 +492,32 @@ test.each<{ when: string; happens(rename: () => Promise<unknown>): Promise<unkno
   await file.save('two');
   await expectInCloud('two');
 });
+
+test.each([
+  { others: 'nobody', texts: { '信.txt': 'one' } },
+  { others: 'somebody', texts: { '信.txt': 'theirs', '信(1).txt': 'one' } },
+])(
+  'a save that stayed here is sent by its row when its document has its name back and $others else has saved',
+  async ({ others, texts }) => {
+    const [item] = await page.items();
+    await page.disk.rename(item!, '别的.txt');
+    const saved = await file.save('one');
+    await expect.poll(() => told).toHaveLength(2);
+    const retry = () => page.transfers.retryUpload(page.rows()[0]!.id);
+    await retry();
+    await expect.poll(statuses).toEqual(['failed']);
+    expect(await allTexts()).toEqual({ '别的.txt': 'old' });
+    await page.disk.rename({ ...item!, name: '别的.txt' }, target.fileName);
+    if (others === 'somebody') await elsewhere('theirs');
+    await retry();
+    await expect.poll(allTexts).toEqual(texts);
+    await expect.poll(statuses).toEqual(['completed']);
+    await expect.poll(() => existsSync(saved)).toBe(false);
+    expect(await file.group!.listPendingBackups()).toEqual([]);
+    await file.save('two');
+    await expect.poll(allTexts).toEqual({ ...texts, [Object.keys(texts).at(-1)!]: 'two' });
+  },
+);
 
 test('a save that came before the answer to its rename here leaves no failed row', async () => {
   const [item] = await page.items();

@@ -32,7 +32,12 @@ export class OthersSaves implements EditSaves {
 
   async nextQuestion(target: EditTarget, copyId: string): Promise<UploadQuestion | undefined> {
     const { nativeOpen, findFile } = this.needs;
-    const next = await nativeOpen.nextTurn(copyId);
+    let next = await nativeOpen.nextTurn(copyId);
+    if (!next && (await findFile(target))) {
+      // The save stayed here, and its user tries it again: the document is back in its place.
+      await nativeOpen.resumeSave(copyId);
+      next = await nativeOpen.nextTurn(copyId);
+    }
     if (!next) return undefined;
     const { turn, besideOf, fileVersion, knownSha1s } = next;
     if (besideOf) return this.goOnBeside({ ...target, fileId: besideOf }, copyId, turn);
