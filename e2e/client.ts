@@ -45,7 +45,12 @@ export class Client {
 
   /** Waits for the document whose address holds this text. */
   async frame(address: string): Promise<Frame> {
-    const frame = await until(() => this.frames().find(each => each.url().includes(address))!);
+    const frame = await until(() => this.frames().find(each => each.url().includes(address))!).catch(
+      cause => {
+        const there = this.frames().map(each => each.url());
+        throw new Error(`${address} isn't among ${there.join(', ')}:\n${this.program.output}`, { cause });
+      },
+    );
     await frame.waitForLoadState();
     return frame;
   }
