@@ -231,7 +231,7 @@ test.each([
 });
 
 test.each(['now', 'after a restart'])(
-  'a save that stayed here can be sent again %s, but for one whose document was opened anew',
+  'a save that stayed here can be sent again %s, beside its document when that was opened anew',
   async when => {
     const file = await host.open(cloudFile());
     const { localCopyId = '', backupPath } = await host.save(file, 'early');
@@ -249,7 +249,10 @@ test.each(['now', 'after a restart'])(
     await host.open(cloudFile());
     const { length } = host.changes;
     host.manager.resumeSave(later.localCopyId!);
-    expect(host.changes).toHaveLength(length);
+    await expect.poll(() => host.changes.length).toBe(length + 1);
+    expect(host.sent().at(-1)).toBe('later');
+    expect(host.changes.at(-1)).toMatchObject({ formerCopyId: later.localCopyId });
+    expect(host.changes.at(-1)!.fileId).not.toBe('f');
   },
 );
 

@@ -160,11 +160,15 @@ export class NativeOpenManager {
     }
   }
 
-  /** A save that stayed here is sent: its document is back in its place. A copy that was opened since goes first. */
+  /** A save that stayed here is sent like a new one: its document is back in its place. */
   resumeSave(copyId: string): void {
     const { sessions, backups } = this.needs.edits;
     const copy = sessions.listOutdated().find(({ retainedBackupId }) => retainedBackupId === copyId);
-    if (!copy || this.openingMap.has(copy.fileId) || sessions.listOf(copy.fileId).length) return;
+    if (!copy || this.openingMap.has(copy.fileId)) return;
+    if (sessions.listOf(copy.fileId).length) {
+      this.sendAgain(copy);
+      return;
+    }
     if (backups.hasPendingBackup(copy.fileId)) return; // of a copy whose file has gone
     const change = backups.resume(copyId, copy.uuid);
     this.workCopies.set(copy.fileId, copy);
@@ -328,7 +332,8 @@ export class NativeOpenManager {
    * A save in a retired copy is sent like any other: its document may be back in its place. Beside a newer copy it goes to a
    * file of its own. Where that copy shows that the document lies elsewhere, the save stays here, and its user is told.
    */
-  private async takeOutdatedSave({ uuid, localPath, fileId, fileName }: WorkCopy): Promise<void> {
+  private async takeOutdatedSave(copy: WorkCopy): Promise<void> {
+    const { uuid, fileId, fileName } = copy;
     const { sessions } = this.needs.edits;
     try {
       const save = await sessions.findKeptSave(uuid);
@@ -337,17 +342,23 @@ export class NativeOpenManager {
       // Another save may have had the copy sent again meanwhile.
       if (!save || this.isDisposed || !this.isInactiveCopy(uuid)) return;
       sessions.note(uuid, { kept: save });
-      const target = sessions.sendAgain(uuid);
-      if (target) {
-        const copy = { ...target, uuid, localPath };
-        this.workCopies.set(copy.fileId, copy);
-        this.followed.follow([copy], systemApp);
-        return;
-      }
+      if (this.sendAgain(copy)) return;
     } catch (error) {
       log.error(`[native-open] cannot send save of old copy: fileId=${fileId}`, error);
     }
     this.tellOfKeptSave({ fileId, fileName });
+  }
+
+  /** False when the document lies elsewhere now. */
+  private sendAgain({ uuid, localPath, fileId }: WorkCopy): boolean {
+    const { sessions } = this.needs.edits;
+    const formerCopyId = sessions.read(uuid)?.retainedBackupId;
+    const target = sessions.sendAgain(uuid);
+    if (!target) return false;
+    const copy = { ...target, uuid, localPath, ...(target.fileId !== fileId && { formerCopyId }) };
+    this.workCopies.set(copy.fileId, copy);
+    this.followed.follow([copy], systemApp);
+    return true;
   }
 
   private tellOfKeptSave({ fileId, fileName }: Pick<WorkCopy, 'fileId' | 'fileName'>): void {

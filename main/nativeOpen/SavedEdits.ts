@@ -89,7 +89,7 @@ export class SavedEdits {
         return true;
       }
       onStatus({ fileId, status: 'uploading', fileName });
-      onFileChanged(change);
+      onFileChanged({ ...change, formerCopyId: copy.formerCopyId });
       return true;
     } catch (error) {
       if (isInactiveCopy(uuid)) return true;

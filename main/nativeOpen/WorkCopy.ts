@@ -5,6 +5,8 @@ export interface WorkCopy extends EditTarget {
   /** Names the work folder. */
   uuid: string;
   localPath: string;
+  /** A save of it that stayed here, before it went on beside its document. */
+  formerCopyId?: string;
 }
 
 /** A work copy that an editor may have: its saves are followed. */

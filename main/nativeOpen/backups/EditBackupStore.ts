@@ -22,8 +22,7 @@ const log = createMainLogger('native-open:edit-backup');
  * | retired  | session: `retiredAt`; `retainedBackupId` names the      | nobody: the transfer page lists it. The next     |
  * |          | snapshot that it keeps                                  | save is tried again (`sendAgain`), unless the    |
  * |          |                                                         | document has been opened in a new place since;   |
- * |          |                                                         | so is this one by 重试 in its row (`resume`),    |
- * |          |                                                         | unless the document has been opened anew         |
+ * |          |                                                         | so is this one by 重试 in its row (`resume`)     |
  * | unsent   | session: the work file isn't the `version` there, and   | `SavedEdits` makes it pending, after a start     |
  * |          | hasn't the content of `baselineSha1`                    | `recoverUnsentEdits`                             |
  * | pending  | `.pending` names its snapshot                           | the page (`NativeEditBackupUploader`)            |

@@ -118,10 +118,10 @@ export class EditSender {
   }
 
   /** An upload that didn't find the file in its old place has failed for good. Its row would go on saying so. */
-  private removeMissed({ fileId, formerCopyId }: NativeEditChange): void {
+  private removeMissed({ formerCopyId }: NativeEditChange): void {
     const { getUploads, transferService } = this.needs;
     if (!formerCopyId) return;
-    for (const row of getUploads().filter(({ nativeEditFileId }) => nativeEditFileId === fileId)) {
+    for (const row of getUploads().filter(({ nativeEditFileId }) => nativeEditFileId)) {
       const { id, latestId } = transferService.edits.getNativeEditTaskCopy(row.id) ?? {};
       if ([id, latestId].includes(formerCopyId)) void transferService.removeTask(row.id, 'upload');
     }

@@ -64,6 +64,7 @@ afterAll(async () => {
 class OpenFile {
   private readonly stores: AccountEdits;
   private uuid = '';
+  private formerCopyId?: string;
   private readonly place = { ...target };
   private tell: (change: NativeEditChange) => void = () => {};
 
@@ -111,6 +112,7 @@ class OpenFile {
     this.open(2);
     writeFileSync(this.workFile, 'theirs');
     this.uuid = uuid;
+    this.formerCopyId = this.stores.sessions.read(uuid)!.retainedBackupId;
     Object.assign(this.place, this.stores.sessions.sendAgain(uuid));
   }
 
@@ -131,7 +133,7 @@ class OpenFile {
 
   async freeze(): Promise<string> {
     const { change } = await this.stores.backups.freeze(this.uuid, this.place);
-    this.tell(change);
+    this.tell({ ...change, formerCopyId: this.formerCopyId });
     return change.backupPath;
   }
 
@@ -518,6 +520,18 @@ test.each([
     await expect.poll(allTexts).toEqual({ ...texts, [Object.keys(texts).at(-1)!]: 'two' });
   },
 );
+
+test('a save that goes beside its document takes the row of one that stayed here', async () => {
+  const [item] = await page.items();
+  await page.disk.rename(item!, '别的.txt');
+  await file.save('one');
+  await expect.poll(() => told).toHaveLength(2);
+  await page.disk.rename({ ...item!, name: '别的.txt' }, target.fileName);
+  file.setApart();
+  await file.save('two');
+  await expect.poll(allTexts).toEqual({ '信.txt': 'old', '信(1).txt': 'two' });
+  await expect.poll(statuses).toEqual(['completed']);
+});
 
 test('a save that came before the answer to its rename here leaves no failed row', async () => {
   const [item] = await page.items();
