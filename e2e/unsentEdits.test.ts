@@ -140,11 +140,14 @@ test.skipIf(!hasMousepad)(
     await desk.mousepad.write(name, 'one');
     await desk.page.getByText(outdated).waitFor();
     for (const text of ['two', 'three']) await desk.mousepad.write(name, text);
-    await pageHasHeard();
+    // The first time, the host only begins to follow the copy again.
+    for (const _ of [1, 2]) await pageHasHeard();
     // Whoever writes doesn't see the window with the notice.
     const cards = await desk.client.page('notification');
     await cards.getByText('本次修改不会同步到云端').first().waitFor();
     await desk.showUploads();
+    // Until the last save is given up, too, its row shows the one before.
+    await until(async () => (await invoke(desk.page, channels.nativeOpen.listRetainedCopies)).length);
     for (const reveal of [showCopy, showListedCopy]) expect(await textShownBy(reveal)).toBe('three');
     expect(await desk.textOf(file)).toBe(before);
   },
