@@ -3,7 +3,6 @@ import {
   closeSync,
   copyFileSync,
   createWriteStream,
-  existsSync,
   ftruncateSync,
   linkSync,
   mkdirSync,
@@ -87,11 +86,16 @@ export class BlobFolder {
 
   /** The same file under the name of its content, if there is none yet. */
   keep(file: string, sha: string): void {
-    if (this.has(sha, statSync(file).size)) return;
     const target = this.pathOf(sha);
-    mkdirSync(path.dirname(target), { recursive: true });
-    if (existsSync(target)) rmSync(target);
-    linkSync(file, target);
+    try {
+      // Nearly always the content is new and its folder there: each look before would make small uploads slower.
+      linkSync(file, target);
+    } catch {
+      if (this.has(sha, statSync(file).size)) return;
+      mkdirSync(path.dirname(target), { recursive: true });
+      rmSync(target, { force: true });
+      linkSync(file, target);
+    }
   }
 
   /** A copy of the file, from whatever disk. */

@@ -37,12 +37,13 @@ export class TurnTable {
       `SELECT nodes.*, nodes.name = upload_turns.name AND nodes.version = upload_turns.version AS isAsMade,
          upload_turns.sha AS broughtSha, upload_turns.version AS broughtVersion
        FROM upload_turns JOIN nodes ON key = file
-       WHERE upload_turns.uid = @uid AND upload = @upload AND binned_with IS NULL`,
+       WHERE upload_turns.uid = @uid AND upload = @upload AND binned_with IS NULL
+         AND upload_turns.version > shared_version`,
     );
     this.keep = db.prepare(
       `UPDATE upload_turns SET file = @key, name = @name, version = @version, sha = @sha WHERE uid = @uid AND upload = @upload`,
     );
-    this.release = db.prepare('UPDATE upload_turns SET file = NULL WHERE file = ?');
+    this.release = db.prepare('UPDATE nodes SET shared_version = version WHERE key = ?');
   }
 
   /** False when a later turn has been asked for. */

@@ -45,6 +45,20 @@ export class Uploads {
 
   /** Lists the file at once when the account has its content; else permits to upload it. */
   ask(uid: number, file: UploadedFile, source: string): DriveNode | GrantedFile {
+    // One commit for the turn and the permission. The turn counts even when the upload is refused.
+    const answer = this.needs.whole(() => {
+      try {
+        return this.answer(uid, file, source);
+      } catch (error) {
+        if (error instanceof Refusal) return error;
+        throw error;
+      }
+    });
+    if (answer instanceof Refusal) throw answer;
+    return answer;
+  }
+
+  private answer(uid: number, file: UploadedFile, source: string): DriveNode | GrantedFile {
     const { clock, blobs, grants, whole } = this.needs;
     const { spot, come } = this.spotFor(uid, file);
     if (come) return come;

@@ -471,4 +471,9 @@ export const migrations = [
   DROP INDEX feeds_by_folder;
   CREATE INDEX feeds_by_folder ON feeds (folder, day, kind, time);
   `,
+  `
+  -- Up to this version, several uploads have brought the file's content: it is nobody's own.
+  ALTER TABLE nodes ADD COLUMN shared_version INTEGER NOT NULL DEFAULT 0;
+  DROP INDEX upload_turns_by_file;
+  `,
 ];
