@@ -31,10 +31,12 @@ let browser: Browser;
 
 beforeAll(async () => {
   await shell.app.takeSingleInstanceLock();
-  const port = await vi.waitFor(
-    () => readFileSync(path.join(folder, 'data/browser/DevToolsActivePort'), 'utf8').split('\n')[0],
-    patience,
-  );
+  const port = await vi.waitFor(() => {
+    const written = readFileSync(path.join(folder, 'data/browser/DevToolsActivePort'), 'utf8');
+    // The browser makes the file before it writes to it.
+    expect(written).toContain('\n');
+    return written.split('\n')[0];
+  }, patience);
   browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
   for (const context of browser.contexts()) context.setDefaultTimeout(patience);
 });
