@@ -19,13 +19,13 @@ import { rangesOf } from './rangesOf';
 const hostOf = ({ config }: Cloud) => `up.${config.webDomain}`;
 
 /** Whoever announces a file hears that it is there, or how to send it. */
-export function answerUpload(
+export async function answerUpload(
   { uid, info }: Account,
   asked: UploadedFile,
   cloud: Cloud,
   source: string,
-): FileUploadAnswer {
-  const file = cloud.store.uploads.ask(uid, asked, source);
+): Promise<FileUploadAnswer> {
+  const file = await cloud.store.uploads.ask(uid, asked, source);
   const isGranted = 'check_key' in file;
   const pace = cloud.control.uploadPaces.get(uid);
   const { total_flow_size, used_flow_size } = info.high_speed_flow_info;

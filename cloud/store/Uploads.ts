@@ -44,9 +44,9 @@ export class Uploads {
   ) {}
 
   /** Lists the file at once when the account has its content; else permits to upload it. */
-  ask(uid: number, file: UploadedFile, source: string): DriveNode | GrantedFile {
-    // One commit for the turn and the permission. The turn counts even when the upload is refused.
-    const answer = this.needs.whole(() => {
+  async ask(uid: number, file: UploadedFile, source: string): Promise<DriveNode | GrantedFile> {
+    // The turn counts even when the upload is refused.
+    const answer = await this.needs.together(() => {
       try {
         return this.answer(uid, file, source);
       } catch (error) {
@@ -89,23 +89,13 @@ export class Uploads {
 
   /** All of a small file. It needs no marks of what is there: only what is whole and right gets to the disk. */
   async addWhole(key: string, bytes: AsyncIterable<Buffer>): Promise<void> {
-    const { grants, blocks } = this.needs;
+    const { grants, blocks, together } = this.needs;
     const grant = this.grant(key);
-    const { size, sha } = grant;
+    const { size } = grant;
     if (size > largestWhole) throw new Refusal(199004);
-    grants.begin(key, size);
-    const hash = createHash('sha1');
-    const parts: Buffer[] = [];
-    let missing = size;
-    for await (const part of bytes) {
-      missing -= part.length;
-      if (missing < 0) throw new Refusal(-89004);
-      hash.update(part);
-      parts.push(part);
-    }
-    if (missing || hash.digest('hex') !== sha) throw new Refusal(-89004);
+    const [content] = await Promise.all([wholeOf(bytes, grant), together(() => grants.begin(key, size))]);
     const file = blocks.pathOf({ ...grant, slice: size });
-    writeFileSync(`${file}.tmp`, Buffer.concat(parts));
+    writeFileSync(`${file}.tmp`, content);
     renameSync(`${file}.tmp`, file);
   }
 
@@ -123,8 +113,8 @@ export class Uploads {
     const grant = this.grant(key, known);
     const { uid } = grant;
     const file = begun(grant);
-    // A full drive needn't wait for the check.
-    this.spotFor(uid, grant);
+    // When the drive is full, a large file needn't wait for the check.
+    if (file.size > largestWhole) this.spotFor(uid, grant);
     // Another upload of the same content may take the blocks, but only once it has listed the file.
     const isThere = () => this.hasSeen(uid, grant);
     if (!isThere() && !(await blocks.isWhole(file)) && !isThere()) {
@@ -209,6 +199,20 @@ export class Uploads {
     this.needs.rights.folder(grant.in_safe_box ? 'safe' : 'add', grant.uid, grant.parent);
     return grant;
   }
+}
+
+async function wholeOf(bytes: AsyncIterable<Buffer>, { size, sha }: UploadedFile): Promise<Buffer> {
+  const hash = createHash('sha1');
+  const parts: Buffer[] = [];
+  let missing = size;
+  for await (const part of bytes) {
+    missing -= part.length;
+    if (missing < 0) throw new Refusal(-89004);
+    hash.update(part);
+    parts.push(part);
+  }
+  if (missing || hash.digest('hex') !== sha) throw new Refusal(-89004);
+  return Buffer.concat(parts);
 }
 
 function begun(grant: Grant): BlocksOf {
