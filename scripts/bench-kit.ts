@@ -58,8 +58,8 @@ const readLarge = `async () => {
   while (!(await reader.read()).done);
 }`;
 const reportMany = `() => {
-  // Of these the collector knows what they are.
-  for (let event = 0; event < 10_000; event++) globalThis.Oxwell?.note({ msg: 'sampleConfig', remoteSample: event });
+  // The collector knows what is reported by hand by its level, and refuses others.
+  for (let event = 0; event < 10_000; event++) globalThis.Oxwell?.report({ level: 'dau', msg: String(event) });
 }`;
 
 /** In pages that have run nothing before. */

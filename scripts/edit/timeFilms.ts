@@ -11,6 +11,8 @@ import { median, print } from '../drive/figures';
 const runs = 5;
 /** Of a colour that nothing else on the screen has. */
 const name = '0 magenta.mp4';
+/** When a film is opened again sooner, the page takes both for one double click. */
+const untilNextOpening = 500;
 
 function showsFilm(machine: Machine): boolean {
   const screen = machine.screenshot();
@@ -58,13 +60,14 @@ export async function timeFilms(): Promise<void> {
     await page.select(name);
     const close = async () => {
       await page.frame.evaluate(() => vdBridge.player.close());
+      await wait(untilNextOpening);
     };
     const play = () => page.press('Enter');
     print('film: first picture, player ready', 'bare', { ms: await timed(play, close), bare });
     const end = async () => {
       machine.run('xdotool', ['search', '--onlyvisible', '--class', 'mpv', 'windowclose']);
       await gone();
-      await wait(500);
+      await wait(untilNextOpening);
     };
     await play();
     await shown();
