@@ -28,6 +28,8 @@ export interface NoteRecord {
   sent: string[];
   /** The one among them that somebody else has written: it only got a new title here, and the page may lack its words. */
   unseen?: string;
+  /** The title that went with the last one, and the one that the note had on the service before. */
+  sentTitle?: { here: string; there?: string };
   /** Until then one of them may still arrive and replace a newer one. */
   doubtUntil?: number;
   /** The newest text that the service is known to have had, as long as there is such a doubt. */

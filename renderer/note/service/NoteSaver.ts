@@ -5,7 +5,7 @@ import { notePageSize } from '../noteSlice';
 import type { NoteItem } from '../records';
 import { isGone, isOther, type NoteApi, type NoteText } from './NoteApi';
 import { forgetSent, isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
-import { titleOf, type UnsentNotes } from './unsent';
+import type { UnsentNotes } from './unsent';
 
 /** So many letters take their time in each step of a save. */
 const longText = 50_000;
@@ -57,16 +57,14 @@ export class NoteSaver {
     // Somebody may have written between two saves that are seconds apart. Looking costs next to nothing, unless it is long.
     const isSure = note.content !== undefined && note.content.length > veryLongText && isCurrent(note);
     const there = isSure ? undefined : await this.look(note);
-    if (there && isContinued(note, there)) {
-      const isNamedHere = note.title !== titleOf(note);
-      Object.assign(note, { content: undefined, title: isNamedHere ? note.title : there.title });
-    }
+    if (there && isContinued(note, there)) note.content = undefined;
     if (there && isForeign(note, there)) {
       this.needs.onParted(this.needs.records.part(note, there));
       this.needs.unsent.change(note, {});
       await this.add(note);
       return;
     }
+    if (there && isRenamed(note, there)) note.title = there.title;
     if (there && isSame(note, there)) {
       const { revision, content } = note;
       const isOwnText = content !== undefined;
@@ -74,7 +72,7 @@ export class NoteSaver {
       this.confirm(note, found, there.updatedAt);
       return;
     }
-    const sent = await this.beginSending(note, there?.content);
+    const sent = await this.beginSending(note, there);
     const knownGroupId = note.isMoved ? undefined : note.groupId;
     const base = {
       baseMtime: there?.updatedAt ?? note.base?.mtime,
@@ -127,12 +125,17 @@ export class NoteSaver {
 
   /** What the service has. From then on it may be replaced, unless somebody else has written there. */
   private async look(note: NoteRecord): Promise<NoteItem> {
-    const { api, records } = this.needs;
+    const { api, records, unsent } = this.needs;
     const there = await api.getDetail(note.serverId, { length: note.content?.length });
     records.meet(there);
+    // Its title may still have to be made from its text.
+    unsent.passOn();
     // Otherwise only a title was given, and the page may show an older body.
-    if (note.content !== undefined && !isForeign(note, there))
+    if (note.content !== undefined && !isForeign(note, there)) {
+      // An unanswered save has brought it: when the same text comes again, somebody else has written it.
+      if (there.md5 !== note.base?.md5) forgetSent(note, there.md5);
       note.base = { mtime: there.updatedAt, md5: there.md5, length: there.content.length };
+    }
     return there;
   }
 
@@ -176,7 +179,8 @@ export class NoteSaver {
   }
 
   /** What is sent was stored before: the client may end before the answer comes. */
-  private async beginSending(note: NoteRecord, bodyThere = ''): Promise<Sent & { text: NoteText }> {
+  private async beginSending(note: NoteRecord, there?: NoteItem): Promise<Sent & { text: NoteText }> {
+    const { content: bodyThere = '', title: titleThere } = there ?? {};
     // Somebody is typing meanwhile.
     const isLong = (note.content ?? bodyThere).length > longText;
     if (isLong) await breath();
@@ -190,6 +194,7 @@ export class NoteSaver {
     if (isLong) await breath();
     // What somebody else has written is no text of ours, though it is sent with a new title.
     if (!isOwnText && note.base?.md5 !== md5) note.unseen = md5;
+    note.sentTitle = { here: text.title, there: titleThere };
     this.needs.unsent.beforeSending(note, md5);
     if (isLong) await breath();
     return { askedAt: Date.now(), revision, md5, isOwnText, content, text };
@@ -204,6 +209,7 @@ export class NoteSaver {
     if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5, length: content.length };
     if (isOwnText) note.unseen = undefined;
     note.begunAfter = undefined;
+    note.sentTitle = undefined;
     forgetSent(note, md5);
     // An older text that is still on its way would replace this one: only a later look can tell.
     if ((note.sent.length || note.repeated) && (note.doubtUntil ?? 0) > askedAt) note.latest = content;
@@ -247,6 +253,10 @@ const isSame = (note: NoteRecord, there: NoteItem) =>
   there.content === (note.content ?? there.content) &&
   there.title === titleToSend(note) &&
   there.groupId === note.groupId;
+
+/** Somebody else has renamed it since a save whose answer never came, and nobody has here. */
+const isRenamed = ({ title, sentTitle }: NoteRecord, there: NoteItem) =>
+  title === sentTitle?.here && there.title !== sentTitle.here && there.title !== sentTitle.there;
 
 /** It has words that nobody has seen here. */
 const isForeign = ({ content, base, sent, unseen }: NoteRecord, there: NoteItem) =>

@@ -325,6 +325,40 @@ test('a title that was given here stays, though somebody else has written on bef
   expect(notes.bodies()).toEqual(['a b c']);
 });
 
+test.each([
+  { what: 'text', changes: { content: 'a b' } },
+  { what: 'title', changes: { title: 'ours' } },
+  { what: 'new note', changes: { content: 'a b' }, isNew: true },
+])(
+  'a title that somebody else gives stays, though the save of a $what was never answered',
+  async ({ changes, isNew }) => {
+    const id = notes.add('a');
+    const { service, state } = (await openList()).page;
+    once(isNew ? 'NoteAdd' : 'NoteModify', { lost: 'answer' });
+    service.updateNote(isNew ? service.createNote('markdown').key : id, changes);
+    await pass(2);
+    const [saved] = notes.list();
+    notes.change(saved!.id, notes.bodyOf(saved!.id), 'theirs');
+    await pass(10);
+    expect(notes.list()[0]).toMatchObject({ id: saved!.id, title: 'theirs' });
+    expect(state().notes[0]).toMatchObject({ title: 'theirs', dirty: false });
+  },
+);
+
+test('words that somebody else takes out stay out, though the save before them was never answered', async () => {
+  const id = notes.add('a');
+  const { service } = (await openList()).page;
+  once('NoteModify', { lost: 'answer' });
+  service.updateNote(id, { content: 'a b' });
+  await pass(2);
+  service.updateNote(id, { content: 'a b c' });
+  await pass(10);
+  expect(notes.bodies()).toEqual(['a b c']);
+  notes.change(id, 'a b');
+  await pass(600);
+  expect(notes.bodies()).toEqual(['a b']);
+});
+
 test('words that were taken out here stay out, though the save got lost and somebody else has written on', async () => {
   const id = notes.add('a b');
   const { service } = (await openList()).page;

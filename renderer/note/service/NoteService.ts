@@ -77,9 +77,9 @@ export class NoteService {
       onParted: theirs => this.saving.lookLater(theirs),
       onDoubled: ({ serverId }) => void this.deleteNote(serverId).catch(() => {}),
       onSaved: note => {
-        const { isUnsent, groupId } = note;
-        // It may have been moved elsewhere.
-        update(note, { dirty: isUnsent, groupId, ...(!isUnsent && { updatedAt: note.told?.mtime }) });
+        const { isUnsent, groupId, title } = note;
+        // It may have been moved or renamed elsewhere.
+        update(note, { dirty: isUnsent, groupId, ...(!isUnsent && { title, updatedAt: note.told?.mtime }) });
       },
       onAdded: note => {
         this.groups.recount();

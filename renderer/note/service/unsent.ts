@@ -120,8 +120,7 @@ export class UnsentNotes {
   }
 }
 
-/** What a note is called as long as nobody has given it a title. */
-export function titleOf({ content = '', noteType }: NoteRecord): string {
+function titleOf({ content = '', noteType }: NoteRecord): string {
   const editorType = editorTypeOf(noteType);
   return deriveNoteTitle(content, editorType) || defaultTitleOf(noteType);
 }
