@@ -64,11 +64,13 @@ test('of dialogs that come together the uppermost has the keys, and then the nex
 });
 
 test('a field in a dialog has the keys before the next frame', async () => {
-  const field = await page.locator('#list').evaluate(async (button: HTMLElement) => {
-    button.click();
-    await Promise.resolve();
-    return document.activeElement?.matches('.lu-dialog input');
-  });
+  const field = await page.locator('#list').evaluate(
+    (button: HTMLElement) =>
+      new Promise(resolve => {
+        requestAnimationFrame(() => resolve(document.activeElement?.matches('.lu-dialog input')));
+        button.click();
+      }),
+  );
   await press('Escape');
   expect(field).toBe(true);
 });

@@ -101,6 +101,20 @@ test('of a proxy that can’t be one nothing is kept, not even its first digits'
   await settings.page().keyboard.press('Escape');
 });
 
+test('a dialog begins with the chosen one of its radio buttons, and Tab comes back to it', async () => {
+  const settings = await client.page('settings');
+  await settings.getByRole('navigation').getByText('关于').click();
+  await settings.getByRole('button', { name: '导出', exact: true }).click();
+  const chosen = settings.locator('[role=radio][aria-checked=true]:focus');
+  await chosen.waitFor();
+  const { keyboard } = settings.page();
+  await keyboard.press('Tab');
+  await chosen.waitFor({ state: 'detached' });
+  await keyboard.press('Shift+Tab');
+  await chosen.waitFor();
+  await keyboard.press('Escape');
+});
+
 test('a change of language in the middle of transfers loses none, and does none twice', async () => {
   const film = randomBytes(20 * mebibyte);
   writeFileSync(home('film.bin'), film);

@@ -1,5 +1,5 @@
 import { Dialog as Base } from '@base-ui/react/dialog';
-import { type CSSProperties, type RefObject, useCallback, useEffect, useId, useRef } from 'react';
+import { type CSSProperties, type RefObject, useEffect, useId, useRef } from 'react';
 import { useIsActivePage } from '../../foundation/page/activePage';
 import { useBlockingOverlay } from '../../foundation/page/blockingOverlay';
 import { joinClasses } from '../joinClasses';
@@ -30,7 +30,8 @@ export interface DialogProps extends DialogCardProps {
 }
 
 const firstFocus = [
-  '.lu-dialog__body :is(input, textarea):enabled',
+  // Of radio buttons, the chosen one.
+  '.lu-dialog__body :is(input:not([type="radio"]:not(:checked)), textarea):enabled',
   '.lu-dialog__footer .lu-button:last-child',
 ];
 
@@ -62,12 +63,12 @@ export function Dialog(props: DialogProps) {
     return popup.current;
   };
 
-  /** The library waits for the next frame, and a quick key would go to what lies behind. */
-  const focusAtOnce = useCallback((element: HTMLDivElement | null) => {
-    popup.current = element;
-    if (element && element === topDialog() && !element.contains(document.activeElement))
+  /** The library itself would wait for the next frame, and a quick key would go to what lies behind. */
+  const focusAtOnce = () => {
+    if (popup.current === topDialog() && !popup.current?.contains(document.activeElement))
       focusTarget()?.focus({ preventScroll: true });
-  }, []);
+    return false;
+  };
 
   return (
     <Base.Root
@@ -89,7 +90,7 @@ export function Dialog(props: DialogProps) {
         <Base.Backdrop className="lu-dialog__mask" forceRender />
         <div className={joinClasses('lu-dialog__frame', fullscreen && 'lu-dialog__frame--fullscreen')}>
           <Base.Popup
-            ref={focusAtOnce}
+            ref={popup}
             className="lu-dialog__popup"
             style={
               {
@@ -100,7 +101,7 @@ export function Dialog(props: DialogProps) {
             aria-modal
             {...(isQuestion && { role: 'alertdialog', 'aria-describedby': bodyId })}
             aria-label={label ?? (typeof props.header === 'string' ? props.header : undefined)}
-            initialFocus={() => popup.current === topDialog() && focusTarget()}
+            initialFocus={focusAtOnce}
             finalFocus={false}
           >
             <DialogCard
