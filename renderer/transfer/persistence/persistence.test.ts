@@ -181,15 +181,18 @@ test('uploads that go on as new tasks while the list is written can be tried aga
   expect([...uploadContexts.keys()]).toEqual(lists.uploads.map(({ id }) => id));
 });
 
-test('of more than a thousand finished tasks the oldest go, but none with an edited copy', () => {
+test('of more than a thousand finished tasks the oldest go, but none with an edited copy or beside a large folder', () => {
   const { persistence, restore } = storeAndPersistence();
   const finished = (id: string, completedAt: number) => task(id, 'completed', { completedAt });
   const edit = { ...finished('edit', 0), nativeEditFileId: 'f' };
   const old = [3, 1, 4, 2].map(at => finished(`old ${at}`, at));
   const newer = Array.from({ length: 999 }, (_, at) => finished(`${at}`, 5));
-  persistence.flush(state({ uploads: [edit, ...old, ...newer] }));
-  const kept = restore().lists.uploads.map(({ id }) => id);
-  expect(kept).toEqual(['edit', 'old 4', ...newer.map(({ id }) => id)]);
+  const inFolder = Array.from({ length: 1001 }, (_, at) => ({ ...finished(`in ${at}`, 6), parentId: 'f' }));
+  persistence.flush(state({ uploads: [edit, ...old, ...newer], downloads: [...newer, ...inFolder] }));
+  const { uploads, downloads } = restore().lists;
+  const ids = (tasks: TransferTaskSnapshot[]) => tasks.map(({ id }) => id);
+  expect(ids(uploads)).toEqual(['edit', 'old 4', ...ids(newer)]);
+  expect(ids(downloads)).toEqual(ids([...newer, ...inFolder.slice(1)]));
 });
 
 test('a quit hands over everything at once, and is known by its revision', () => {
