@@ -9,7 +9,7 @@ import { SafeBoxClient } from '../cloud/client/SafeBoxClient';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { CloudFiles } from './CloudFiles';
-import { besideName, dropFiles, rowOf, until } from './client';
+import { besideName, type Client, dropFiles, rowOf, until } from './client';
 import { noteOpened } from './editors';
 import { Machine } from './machine';
 
@@ -20,6 +20,7 @@ let machine: Machine;
 let cloud: CloudClient;
 let drive: CloudFiles;
 let box: SafeBoxClient;
+let client: Client;
 let page: Frame;
 let main: string;
 /** In the main folder. */
@@ -42,7 +43,8 @@ beforeAll(async () => {
     await upload(`${name}.jpg`, await picture.jpeg().toBuffer());
   }
   box = await new SafeBoxClient(cloud).setUp(password);
-  page = await (await machine.startClient()).signIn();
+  client = await machine.startClient();
+  page = await client.signIn();
   await rowOf(page, '日记').dblclick(besideName);
   await rowOf(page, 'files.txt').waitFor();
 });
@@ -236,4 +238,19 @@ test('the list of transfers no longer names what was uploaded there', async () =
   await page.getByRole('tab', { name: /^完成/ }).click();
   await page.getByText('p***n.txt').waitFor();
   expect(await page.getByText('plan.txt').filter({ visible: true }).count()).toBe(0);
+});
+
+test('a move that was still waiting when the client ended is told after the next start', async () => {
+  await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, hang: true }]);
+  const source = path.join(machine.folder, '未到');
+  mkdirSync(source);
+  writeFileSync(path.join(source, 'late.txt'), 'late');
+  await press('文件');
+  await dropFiles(page, [source]);
+  await rowOf(page, '未到').waitFor();
+  await moveIn(rowOf(page, '未到'));
+  await page.getByText('正在上传的内容完成后，将移入保险箱').waitFor();
+  await client.quit();
+  page = await (await machine.startClient()).page('index');
+  await page.getByRole('alertdialog', { name: '移入保险箱失败' }).getByText('未到').waitFor();
 });

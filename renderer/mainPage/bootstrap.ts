@@ -24,6 +24,7 @@ import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { AppStore } from '../foundation/store/appState';
 import { noteActions } from '../note/noteSlice';
 import { NoteSession } from '../note/service/NoteSession';
+import { rememberAwaited } from '../safebox/awaitedMoves';
 import { safeBoxActions } from '../safebox/safeBoxSlice';
 import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
 import { searchActions } from '../search/searchSlice';
@@ -145,7 +146,8 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     },
     onItemsRemoved: followRemoval,
     async prepareMoveIn(items) {
-      const keys = await settleMove(items, { container, platform, store, editing });
+      const settled = settleMove(items, { container, platform, store, editing });
+      const keys = await rememberAwaited(userScopedStorage, items, settled);
       const disk = container.resolve(diskServiceToken);
       return {
         // The service moves all of the items or none.

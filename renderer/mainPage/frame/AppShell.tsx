@@ -15,6 +15,7 @@ import { AdPopupDispatcher } from '../../notices/ads/AdPopupDispatcher';
 import { AccountResetNotice } from '../../notices/storage/AccountResetNotice';
 import { SpaceNoticeDispatcher } from '../../notices/storage/SpaceNoticeDispatcher';
 import { spaceNoticeOf } from '../../notices/storage/spaceNoticeOf';
+import { CutShortMoves } from '../../safebox/CutShortMoves';
 import { GlobalSearchBox } from '../../search/GlobalSearchBox';
 import {
   beaconHighSpeed,
@@ -165,6 +166,7 @@ export function AppShell({ children }: { children: ReactNode }) {
             <div className="shell__notices">
               <ErrorBoundary small>
                 <AccountResetNotice />
+                <CutShortMoves />
                 <SpaceNoticeDispatcher forceShowTrigger={storageNotices} onSignOut={() => void signOut()} />
                 <NotionPopupDispatcher />
                 <AdPopupDispatcher />
