@@ -167,6 +167,7 @@ test('who leaves a group takes nothing along, and a dissolved one ends for every
   await ann.getByRole('menuitem', { name: '解散' }).click();
   await answer(ann, '确定');
   await ann.getByText('共享组已解散').waitFor();
+  await ann.locator(':focus', { hasText: '暂无共享组' }).waitFor();
   await showPlace(ann, '/files/share');
   await ann.getByText('暂无分享内容').waitFor();
   await control.control('PUT', 'faults', []);

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { useIsActivePage } from '../foundation/page/activePage';
 import { isPageCovered } from '../foundation/page/blockingOverlay';
 
 /**
@@ -6,13 +7,16 @@ import { isPageCovered } from '../foundation/page/blockingOverlay';
  * focus that somebody else has stays.
  */
 export function useFreeFocus(element: RefObject<HTMLElement | null>): void {
+  // While a list is asked for anew, what stood in its place can't have the focus.
+  const isActive = useIsActivePage();
   useEffect(() => {
+    if (!isActive) return;
     const target = element.current;
     const focused = document.activeElement;
     if (!target || !focused || !document.hasFocus()) return;
-    // The page that was left may only be hidden.
-    const isFree = focused.contains(target) || !focused.checkVisibility();
+    // The page that was left may only be hidden, and the dialog that led here still fade away.
+    const isFree = focused.contains(target) || !focused.checkVisibility() || focused.closest('[data-closed]');
     const isCovered = isPageCovered() && !target.closest('[role$="dialog"]');
     if (isFree && !isCovered) target.focus({ preventScroll: true });
-  }, [element]);
+  }, [element, isActive]);
 }
