@@ -6,7 +6,7 @@ beforeEach(() => vi.resetModules());
 
 /** A page that was loaded in one language, with a host that now answers another. */
 async function loadPage({ initial, host = initial }: { initial?: unknown; host?: unknown }) {
-  const page = { lang: '', reload: vi.fn(), push: (_language: unknown) => {} };
+  const page = { lang: '', translate: true, reload: vi.fn(), push: (_language: unknown) => {} };
   vi.stubGlobal('vdInitialLanguage', initial);
   vi.stubGlobal('document', { documentElement: page, title: '设置' });
   vi.stubGlobal('location', page);
@@ -69,10 +69,13 @@ test('the page takes over a newer language that the host answers, without a relo
   expect(page.reload).not.toHaveBeenCalled();
 });
 
-test('only a push of the other language reloads the page', async () => {
+test('only a push of the other language reloads the page, and only one that speaks both', async () => {
   const { page } = await loadPage({ initial: 'zh-CN' });
   for (const ignored of ['zh-CN' satisfies Language, '', undefined, 1]) page.push(ignored);
+  page.translate = false;
+  page.push('en-US');
   expect(page.reload).not.toHaveBeenCalled();
+  page.translate = true;
   page.push('en-US');
   expect(page.reload).toHaveBeenCalledOnce();
 });

@@ -87,6 +87,8 @@ async function followHostLanguage(): Promise<void> {
   onLanguageChanged(showLanguage);
   ipc.on(channels.settings.languageChanged, async language => {
     if (!isLanguage(language) || language === currentLanguage()) return;
+    // A page with translate="no" has its texts in one language, and would only lose what it shows.
+    if (!document.documentElement.translate) return;
     if (endWork) {
       const isOver = endWork().catch(() => {});
       await Promise.race([isOver, new Promise(resolve => setTimeout(resolve, patience))]);
