@@ -160,6 +160,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       };
     },
     onBoxListed: editing.forget,
+    onErased: refreshers.userInfo.schedule,
     onClosed() {
       saveTransfers();
       // It may be the name of a file in the box.

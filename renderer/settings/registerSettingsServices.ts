@@ -34,6 +34,7 @@ export function registerSettingsServices(
     // The settings window holds no files: it only sets passwords.
     prepareMoveIn: () => Promise.reject(new Error('Nothing moves into the safe box here')),
     onBoxListed() {},
+    onErased() {},
     onClosed() {},
   });
 }

@@ -10,7 +10,7 @@ import type { SafeBoxStatus } from './SafeBoxStatus';
 import type { SafeToken } from './SafeToken';
 import { failingWith, failureWith, refusalBy, refusalOf } from './safeBoxFailures';
 
-interface ChangesNeeds extends Pick<SafeBoxServiceNeeds, 'prepareMoveIn'> {
+interface ChangesNeeds extends Pick<SafeBoxServiceNeeds, 'prepareMoveIn' | 'onErased'> {
   api: SafeBoxApi;
   store: Pick<AppStore, 'dispatch' | 'getState'>;
   token: SafeToken;
@@ -79,7 +79,9 @@ export class SafeBoxChanges {
         freed += result.freedSpace;
         failed += result.failedCount;
       }),
-    ).catch(failingWith('delete_failed', '删除失败'));
+    )
+      .finally(this.needs.onErased)
+      .catch(failingWith('delete_failed', '删除失败'));
     if (!failed) return freed;
     const message = translate('{{failedResultsCount}} 项删除失败', { failedResultsCount: failed });
     throw new SafeBoxError({ code: 'safeBox/delete_failed', message });

@@ -70,6 +70,7 @@ function openBox({ files = 3, isOpen = true, hasMovedIn = async () => true } = {
     getUid: async () => '7',
     prepareMoveIn: async items => ({ isDone: hasMovedIn, follow: () => onMovedIntoSafeBox(items) }),
     onBoxListed() {},
+    onErased() {},
     onClosed() {},
   });
   store.dispatch(safeBoxActions.setSafeBoxDirKeys({ pdirKey: 'above', dirKey: 'box' }));

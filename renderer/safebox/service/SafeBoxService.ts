@@ -20,6 +20,8 @@ export interface SafeBoxServiceNeeds {
   prepareMoveIn(items: readonly DriveItem[]): Promise<PreparedMove>;
   /** Other devices may have moved these in. */
   onBoxListed(keys: string[]): void;
+  /** The account may have more room now. */
+  onErased(): void;
   onClosed(): void;
 }
 

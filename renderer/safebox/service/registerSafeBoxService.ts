@@ -7,12 +7,12 @@ import { SafeBoxApi } from '../api/SafeBoxApi';
 import { SafeBoxService, type SafeBoxServiceNeeds, safeBoxServiceToken } from './SafeBoxService';
 
 type SafeBoxNeeds = Pick<PageParts, 'platform' | 'store'> &
-  Pick<SafeBoxServiceNeeds, 'prepareMoveIn' | 'onBoxListed' | 'onClosed'>;
+  Pick<SafeBoxServiceNeeds, 'prepareMoveIn' | 'onBoxListed' | 'onErased' | 'onClosed'>;
 
 /** For the main window and for the settings, each with an `apiClientToken` of its own. */
 export const registerSafeBoxService = (
   container: ServiceContainer,
-  { platform, store, prepareMoveIn, onBoxListed, onClosed }: SafeBoxNeeds,
+  { platform, store, prepareMoveIn, onBoxListed, onErased, onClosed }: SafeBoxNeeds,
 ): void =>
   container.register(safeBoxServiceToken, () => {
     // A refusal in the box ends no session.
@@ -27,6 +27,7 @@ export const registerSafeBoxService = (
       getUid: async () => (await platform.auth.getCredential())?.uid,
       prepareMoveIn,
       onBoxListed,
+      onErased,
       onClosed,
     });
   });
