@@ -35,10 +35,21 @@ async function followLate({ isDone, follow }: PreparedMove): Promise<void> {
 
 /** Moves, renames and deletes. Whatever was done of it shows, also when the rest has failed. */
 export class SafeBoxChanges {
+  /** Moves into the box that wait or are on their way, by the keys of their items. */
+  private readonly movingIn = new Map<string, Promise<void>>();
+
   constructor(private readonly needs: ChangesNeeds) {}
 
-  /** The box may be locked. An empty destination is the box itself. */
-  moveIn = async (items: readonly DriveItem[], dstDirKey: string): Promise<void> => {
+  /** The box may be locked. An empty destination is the box itself. Whoever asks twice gets the answer of the first time. */
+  moveIn = (items: readonly DriveItem[], dstDirKey: string): Promise<void> => {
+    const keys = items.map(({ key }) => key).join();
+    const moving =
+      this.movingIn.get(keys) ?? this.moveInOnce(items, dstDirKey).finally(() => this.movingIn.delete(keys));
+    this.movingIn.set(keys, moving);
+    return moving;
+  };
+
+  private async moveInOnce(items: readonly DriveItem[], dstDirKey: string): Promise<void> {
     const { store, status } = this.needs;
     const knownRefusal = refusalBy(store.getState().safeBox.setupStatus);
     if (knownRefusal) throw new knownRefusal.Failure();
@@ -50,7 +61,7 @@ export class SafeBoxChanges {
       status.set(refusal.status);
       throw new refusal.Failure();
     }
-  };
+  }
 
   moveOut = (items: readonly NamedItem[], dstDirKey: string): Promise<void> =>
     this.takeAway(items, from =>

@@ -396,6 +396,12 @@ test.for([
   expect(box.sentOf('SafeBoxMoveIn')[0]).not.toHaveProperty('safe_token');
 });
 
+test('a move into the box that is asked for again while it waits is made once, and succeeds for both', async () => {
+  const box = openBox();
+  await Promise.all([1, 2].map(() => box.service.changes.moveIn([fileOf(0)], '')));
+  expect(box.sentOf('SafeBoxMoveIn')).toHaveLength(1);
+});
+
 test('files that come into the box after the client has given up leave the drive then', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
