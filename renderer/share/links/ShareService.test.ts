@@ -46,13 +46,13 @@ const makeTwo = async ({ service, input }: Account) => {
 };
 const cancelUnheard = async (account: Account) => {
   await account.drive.loseAnswer('HarbelShareDelete');
-  await expect(cancelFive(account)).rejects.toThrow('取消分享失败');
+  await cancelFive(account);
 };
 
 for (const { what, change } of [
   { what: 'links are cancelled', change: cancelFive },
   { what: 'links are made', change: makeTwo },
-  { what: 'links are cancelled and nobody hears of it', change: cancelUnheard },
+  { what: 'links are cancelled and the first answer gets lost', change: cancelUnheard },
 ]) {
   test(`after ${what}, the next page goes on where the last one ended`, async () => {
     const account = await accountWithLinks(45);
