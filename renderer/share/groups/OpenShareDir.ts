@@ -76,8 +76,10 @@ export class OpenShareDir {
 
   /** Those that the folder still has, or all when that can't be told. */
   stillIn<File extends { key: string }>({ pdirKey }: ShareDirPlace, files: readonly File[]): readonly File[] {
-    if (this.place?.pdirKey !== pdirKey || this.detail!.error !== undefined) return files;
-    const keys = new Set(this.detail!.items.map(({ key }) => key));
+    if (this.place?.pdirKey !== pdirKey) return files;
+    const { items, loading, hasMore, error } = this.detail!;
+    if (loading || hasMore || error !== undefined) return files;
+    const keys = new Set(items.map(({ key }) => key));
     return files.filter(({ key }) => keys.has(key));
   }
 

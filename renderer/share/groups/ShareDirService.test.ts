@@ -139,7 +139,7 @@ test('what was done is done when only the list could not be read after it', asyn
 test('what was done shows also when the answer got lost', async () => {
   const { drive, groups, shown, group, inside } = await openGroup(1);
   await drive.loseAnswer('ShareDirDirFileBatchDelete');
-  await expect(groups.deleteFiles([inside])).rejects.toThrow();
+  await groups.deleteFiles([inside]);
   expect(shown().detail!.items).toEqual([]);
   await drive.loseAnswer('ShareDirDirCreate');
   await groups.createShareDir('读书会');

@@ -127,9 +127,10 @@ export class ShareDirService {
     if (!place) throw new ShareDirDeleteFailedError(undefined, translate('未在详情视图'));
     await this.changeFolder(this.needs.api.deleteFiles({ ...place, files })).catch(cause => {
       const left = this.opened.stillIn(place, files);
+      // Only the answer got lost, or somebody else was quicker.
+      if (!left.length) return;
       // Somebody was quicker with a part of them, and the service has refused them all.
-      if (isGone(cause) && left.length < files.length)
-        return left.length ? this.deleteFiles(left) : undefined;
+      if (isGone(cause) && left.length < files.length) return this.deleteFiles(left);
       throw new ShareDirDeleteFailedError(cause, messageOf(cause) || translate('移除失败'));
     });
   };
