@@ -338,18 +338,15 @@ test('what was done shows also when its answer gets lost', async () => {
   await service.loadGroups();
   await service.enterGroup(album);
   await service.loadMorePhotos();
-  const photos = shown().groupPhotos.photos.slice(150, 153);
-  service.noteLastShownPhoto('group', shown().groupPhotos.photos[160]);
+  await drive.loseAnswer('LibBatchMovePicToGroup');
+  await service.movePhotosToGroup(album, 0, shown().groupPhotos.photos.slice(150, 153));
+  expect(namesOf(shown().groupPhotos.photos)).toEqual(namesOf(await inAlbum()).slice(0, 197));
   for (const [command, act, groups] of [
-    ['LibBatchMovePicToGroup', () => service.movePhotosToGroup(album, 0, photos), [{}, { totalCount: 247 }]],
     ['LibModPicGroup', () => service.renameGroup(album, '旅行', '远行'), [{}, { groupName: '远行' }]],
     ['LibDeletePicGroup', () => service.deleteGroup(album, '远行'), [{ totalCount: 350 }]],
   ] as const) {
     await drive.loseAnswer(command);
     await expect(act()).rejects.toThrow();
     await expect.poll(() => shown().groups).toMatchObject(groups);
-    if (command !== 'LibBatchMovePicToGroup') continue;
-    const names = namesOf(await inAlbum()).slice(0, 200);
-    await expect.poll(() => namesOf(shown().groupPhotos.photos)).toEqual(names);
   }
 });

@@ -1,4 +1,5 @@
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
+import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { AppStore } from '../../foundation/store/appState';
 import { albumActions } from '../albumSlice';
 import type { AlbumPhoto, PhotoId } from '../records';
@@ -6,7 +7,7 @@ import type { AlbumApi } from './AlbumApi';
 import { AlbumGroups } from './AlbumGroups';
 import type { AlbumLocalStore } from './AlbumLocalStore';
 import { AlbumListFailedError } from './albumErrors';
-import type { PhotoPage } from './LoadedPhotos';
+import { LoadedPhotos, type PhotoPage } from './LoadedPhotos';
 import { PhotoLoader, type PhotoSource } from './PhotoLoader';
 import { allPhotosOf, groupPhotosOf, readGroupPage } from './photoSources';
 
@@ -85,9 +86,14 @@ export class AlbumService {
     const fileIds = photos.map(photo => photo.fileId);
     const source = this.groupPhotos(srcGroupId);
     try {
-      await source.removeWhile(fileIds, () =>
-        this.needs.api.batchMovePicToGroup({ srcGroupId, dstGroupId, fileList }),
-      );
+      await source.removeWhile(fileIds, async () => {
+        try {
+          await this.needs.api.batchMovePicToGroup({ srcGroupId, dstGroupId, fileList });
+        } catch (error) {
+          // Done without an answer is done, too. The service moves all photos or none.
+          if (!isOfflineError(error) || !(await this.isInGroup(dstGroupId, fileIds[0]!))) throw error;
+        }
+      });
     } catch (cause) {
       throw new AlbumListFailedError(cause);
     } finally {
@@ -170,6 +176,16 @@ export class AlbumService {
 
   private get lists(): PhotoLoader[] {
     return [this.allPhotos, ...this.opened.values()];
+  }
+
+  private async isInGroup(groupId: number, fileId: string): Promise<boolean> {
+    const read = new LoadedPhotos();
+    while (!read.finished) {
+      const page = await readGroupPage(this.needs.api, groupId, read.serverVersion);
+      if (page.items.some(photo => photo.fileId === fileId)) return true;
+      read.add(page);
+    }
+    return false;
   }
 
   private beginVisit(): void {
