@@ -132,8 +132,8 @@ export class NoteSaver {
     unsent.passOn();
     // Otherwise only a title was given, and the page may show an older body.
     if (note.content !== undefined && !isForeign(note, there)) {
-      // An unanswered save has brought it: when the same text comes again, somebody else has written it.
-      if (there.md5 !== note.base?.md5) forgetSent(note, there.md5);
+      // An unanswered save has brought it: should the same text come again, somebody else has written it.
+      if (there.md5 !== note.base?.md5 && there.content !== note.content) forgetSent(note, there.md5);
       note.base = { mtime: there.updatedAt, md5: there.md5, length: there.content.length };
     }
     return there;
