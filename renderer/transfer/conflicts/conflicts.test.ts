@@ -99,6 +99,7 @@ test.each<Case>([
   const uploads: Sent = [];
   const result = await uploadWithConflictCheck({
     filePaths: paths,
+    serviceNow: Date.now,
     pdirKey: 'd',
     ppdirKey: 'p',
     targetPath: '/',

@@ -5,6 +5,7 @@ import type { ConflictResolution } from './askAboutConflicts';
 interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'targetPath' | 'safeToken'> {
   filePaths: string[];
   areFolders(paths: string[]): Promise<boolean[]>;
+  serviceNow(): number;
   checkConflicts(dirKey: string, names: string[]): Promise<ConflictCheckResult | undefined>;
   resolveConflicts(conflicts: UploadConflict[]): Promise<ConflictResolution>;
   /** All begin at once, so that a kill finds everything that was chosen. */
@@ -13,10 +14,11 @@ interface CheckedUpload extends Pick<UploadIntent, 'pdirKey' | 'ppdirKey' | 'tar
 
 /** Uploads, once a person has said what becomes of names that are taken. False when nothing shall be uploaded. */
 export async function uploadWithConflictCheck(request: CheckedUpload): Promise<boolean> {
-  const { filePaths, areFolders, checkConflicts, resolveConflicts, addUploads, ...target } = request;
+  const { filePaths, areFolders, serviceNow, checkConflicts, resolveConflicts, addUploads, ...target } =
+    request;
   if (!filePaths.length) return false;
   const names = [...new Set(filePaths.map(baseNameOfPath))];
-  const seenAt = Date.now();
+  const seenAt = serviceNow();
   // When the folder can't be listed, an upload whose name is taken gets another one from the service.
   const found = await checkConflicts(target.pdirKey, names).catch(() => undefined);
   const conflicts = found ? await conflictsOf(found, filePaths, areFolders) : [];

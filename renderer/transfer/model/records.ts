@@ -24,9 +24,9 @@ export interface UploadIntent {
   fileExistOption?: 1 | 2;
   /** By name, the files that it replaces. */
   seen?: Record<string, SeenFile>;
-  /** When its user was shown what is there, if that is earlier than the choice. */
+  /** When its user was shown what is there, if that is earlier than the choice. Both by the service's clock. */
   seenAt?: number;
-  /** Of uploads that replace one file the last stays. In milliseconds since 1970. */
+  /** Of uploads that replace one file the last stays. */
   chosenAt?: number;
   safeToken?: string;
   imageOnly?: boolean;

@@ -24,6 +24,7 @@ import { InstantChecks } from '../upload/InstantChecks';
 import { MediaProbe } from '../upload/MediaProbe';
 import { Replacements } from '../upload/Replacements';
 import { RetryContexts } from '../upload/RetryContexts';
+import { risingTime } from '../upload/risingTime';
 import { UploadContexts } from '../upload/UploadContexts';
 import { UploadIntake } from '../upload/UploadIntake';
 import { UploadReports } from '../upload/UploadReports';
@@ -75,7 +76,9 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const uploadReports = new UploadReports({ ...up, listeners: deps });
   const folders = new CloudFolders({ perf, createCloudDir, isInBin, stored });
   const edits = new EditUploads({ ...up, editSaves, persist: stored.persistUploadRetryBackup });
-  const replacements = new Replacements({ ...up, folders, queryDirContent, findFiles, serviceNow });
+  const choiceTime = risingTime(serviceNow);
+  const content = { queryDirContent, findFiles, serviceNow };
+  const replacements = new Replacements({ ...up, ...content, folders, choiceTime });
   const instant = new InstantChecks({
     ...up,
     uploadService,
@@ -104,10 +107,10 @@ export function joinTransfers(deps: TransferServiceDeps) {
   const emptyFolders = new EmptyFolders({ ...up, folders, reports: uploadReports });
   const retryContexts = new RetryContexts({ ...up, edits, getSafeToken });
   const queueing = { ...up, uploadScheduler, parallelism, emptyFolders, retryContexts };
-  const intake = new UploadIntake({ ...queueing, reports: uploadReports });
+  const intake = new UploadIntake({ ...queueing, reports: uploadReports, choiceTime });
   const requeue = new UploadRequeue(queueing);
   const questions = new NameQuestions();
-  const checked = new CheckedUploads({ platform, intake, questions, queryDirContent, stored });
+  const checked = new CheckedUploads({ ...content, platform, intake, questions, stored });
   const uploadRetries = new UploadRetries({ ...queueing, folders, replacements, intake, checked, requeue });
   const downloadRetries = new DownloadRetries({ ...down, scheduler, hostQueue, parallelism, downloads });
   const { transferApi, onOfflineTaskCompleted } = deps;

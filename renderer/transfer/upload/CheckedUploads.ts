@@ -9,7 +9,7 @@ import type { PersistenceCallbacks } from '../serviceDeps';
 import { type DriveContent, seenOf } from './Replacements';
 import type { UploadIntake } from './UploadIntake';
 
-interface Needs extends Pick<DriveContent, 'queryDirContent'> {
+interface Needs extends Pick<DriveContent, 'queryDirContent' | 'serviceNow'> {
   platform: PlatformAdapter;
   intake: UploadIntake;
   questions: NameQuestions;
@@ -29,7 +29,7 @@ export class CheckedUploads {
   constructor(private readonly needs: Needs) {}
 
   async take(intent: UploadIntent & { filePaths: string[] }): Promise<SentFiles[]> {
-    const { platform, intake, questions, stored } = this.needs;
+    const { platform, intake, questions, stored, serviceNow } = this.needs;
     let sent: SentFiles[] = [];
     // Neither a slow service nor a kill meanwhile makes anybody think that nothing was dropped.
     const waiting = intake.announce(intent);
@@ -37,6 +37,7 @@ export class CheckedUploads {
       await uploadWithConflictCheck({
         ...intent,
         areFolders: paths => platform.ipc.invoke(channels.fs.areFolders, paths),
+        serviceNow,
         checkConflicts: (dirKey, names) => this.checkUploadConflicts(dirKey, names),
         resolveConflicts: async conflicts =>
           waiting.isCanceled() ? { canceled: true, fileActions: new Map() } : questions.resolve(conflicts),

@@ -1,5 +1,5 @@
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { downloadFile } from '../../../cloud/client/downloadFile';
 import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
 import { uploadFile } from '../../../cloud/client/uploadFile';
@@ -383,6 +383,29 @@ test('what another device has saved since an upload was chosen long ago is not r
     chosenAt,
   });
   await expect.poll(() => page.statuses()).toMatchObject({ 'c.txt': 'failed' });
+});
+
+test('nothing newer is replaced by what was chosen while the clock of this machine was ahead', async () => {
+  const { user } = page.drive;
+  const saveElsewhere = (content: string) =>
+    uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from(content), replaces: true });
+  await saveElsewhere('old');
+  const now = Date.now;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => now() + 8 * 3_600_000);
+  await refuse('DiskFileUpload', { retcode: 1000 });
+  await page.replace(page.file('a.txt', 'older'), page.file('b.txt', 'older'));
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'failed', 'b.txt': 'failed' });
+  clock.mockRestore();
+  await heal();
+  await saveElsewhere('theirs');
+  await page.replace(page.file('b.txt', 'newer', 'other'));
+  await expect.poll(() => page.contents()).toEqual({ 'a.txt': 'theirs', 'b.txt': 'newer' });
+  await page.transfers.startAll('upload');
+  const rows = () => page.rows().map(({ status, errorMessage }) => errorMessage ?? status);
+  await expect
+    .poll(() => rows().toSorted())
+    .toEqual(['completed', '已被较新的上传取代，重试将替换它', '要替换的文件在别处有更新，重试将替换它']);
+  expect(await page.contents()).toEqual({ 'a.txt': 'theirs', 'b.txt': 'newer' });
 });
 
 test.each([

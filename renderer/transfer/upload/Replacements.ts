@@ -31,6 +31,8 @@ export interface DriveContent {
 }
 
 interface Needs extends DriveContent {
+  /** For what is chosen now. */
+  choiceTime(): number;
   platform: PlatformAdapter;
   core: TransferCore;
   contexts: UploadContexts;
@@ -132,14 +134,14 @@ export class Replacements implements RowFollower {
 
   /** For the retry of a row that has said what lies there now: from here on the upload may replace that. */
   chooseAgain(row: TransferTaskSnapshot): void {
-    const { contexts } = this.needs;
+    const { contexts, choiceTime } = this.needs;
     const context = contexts.get(row.id);
     if (!context || !isNewChoice(row)) return;
     // Without its old turn it is another upload for the service. With that, it would replace what the first try has brought
     // unheard, though others have saved there since.
     const { found = context.replacing, turn, ...others } = context;
     const { chosenAt, seenAt = chosenAt } = context.input;
-    const input = { ...context.input, chosenAt: Date.now(), seenAt };
+    const input = { ...context.input, chosenAt: choiceTime(), seenAt };
     // Its row has said that it becomes a new file, whatever others have put there since.
     if (hasLostReplaced(row)) input.fileExistOption = 2;
     contexts.keep(row.id, { ...others, replacing: found, input });
@@ -157,10 +159,9 @@ export class Replacements implements RowFollower {
     return { fileExistOption: 1, ...(replacing ? { replacing } : { seenAt: this.seenAt(context) }), turn };
   }
 
-  /** By the clock of the service. */
   private seenAt({ input }: UploadContext): number {
-    const { chosenAt = Date.now(), seenAt = chosenAt } = input;
-    return Math.round(seenAt + this.needs.serviceNow() - Date.now());
+    const { chosenAt = this.needs.serviceNow(), seenAt = chosenAt } = input;
+    return Math.round(seenAt);
   }
 
   /** From now on it may replace only what the service has found there. */

@@ -47,6 +47,8 @@ interface Needs {
   reports: UploadReports;
   tracker: TransferAttemptTracker;
   perf: TransferPerfReporter;
+  /** For what is chosen now. */
+  choiceTime(): number;
   onIntentFailed(failure: TransferIntentFailure): void;
 }
 
@@ -116,8 +118,8 @@ export class UploadIntake {
     batchId = newTaskId(),
     inheritance?: RetryInheritance,
   ): Promise<TransferTaskSnapshot[]> {
-    const { core, tracker } = this.needs;
-    const intent = { ...wanted, chosenAt: wanted.chosenAt ?? Date.now() };
+    const { core, tracker, choiceTime } = this.needs;
+    const intent = { ...wanted, chosenAt: wanted.chosenAt ?? choiceTime() };
     const scene = inheritance?.scene ?? classifyUploadScene(intent, baseRelDir !== '');
     if (intent.wasSafeBox && !intent.safeToken)
       throw this.refuse('upload/box-locked', { scene: 'safebox', stage: 'safebox_token' });
