@@ -145,7 +145,7 @@ export class NoteSaving {
 
   private async save(note: NoteRecord): Promise<void> {
     if (!isPending(note)) return;
-    const { saver, onSaving } = this.needs;
+    const { saver, onSaving, tell } = this.needs;
     this.unplan(note);
     if (note.isUnsent) onSaving(note);
     try {
@@ -158,6 +158,8 @@ export class NoteSaving {
       this.failures.set(note, failures + 1);
       if (isRefusedText(error)) this.refused.add(note);
       else if (isPending(note)) this.plan(note, 1000 * retries[Math.min(failures, retries.length - 1)]!);
+      // It only got a new title here, and somebody else has deleted it.
+      else tell(messageOf(error));
       throw error;
     } finally {
       onSaving();

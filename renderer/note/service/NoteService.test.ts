@@ -402,13 +402,15 @@ test('a note that was deleted elsewhere can be restored beside the one that goes
   expect(notes.bodies().toSorted()).toEqual(['OLD A', 'OLD B']);
 });
 
-test('a new title for a note that somebody else has deleted waits for nothing', async () => {
+test('a new title for a note that somebody else has deleted waits for nothing, and people hear why', async () => {
   const id = notes.add('a');
-  const { service, state } = (await openList()).page;
+  const { page, told } = await openList();
+  const { service, state } = page;
   notes.remove(id);
   service.updateNote(id, { title: 'b' });
   await pass(3);
   expect(state().notes).toMatchObject([{ dirty: false }]);
+  expect(told).toEqual(['修改笔记失败：文件/目录无效']);
 });
 
 test('a picture that the disk has lost is kept as the service has it', async () => {
