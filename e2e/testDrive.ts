@@ -109,7 +109,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       onMutationCompleted: () => void changes++,
       onDirChanged: () => {},
       onItemsRemoved: () => {},
-      onItemRenamed: () => {},
+      onItemRenamed: ({ name }) => void moved.push(name),
       onItemsVanished: () => {},
       onItemsMoved: items => void moved.push(...items.map(({ name }) => name)),
       getVipState: () => ({ isVip: false, isSuperVip: false }),

@@ -4,12 +4,15 @@ import { RequestProtocolError } from '../../foundation/errors';
 import { extOfName } from '../../foundation/helpers/fileTypes';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
+import { orIfDone } from '../../foundation/network/orIfDone';
 import type { FailedCopy } from '../api/copyResult';
 import type { DiskApi } from '../api/DiskApi';
 import { toDiskItem } from '../api/toDiskItem';
 import type { DirSnapshotCache } from '../listing/DirSnapshotCache';
 import type { DiskLocalStore } from '../listing/DiskLocalStore';
+import { listWholeDir } from '../listing/listWholeDir';
 import { batchesOf, groupBy, runBatches, Slots } from './batches';
+import { notInBin } from './binPages';
 
 const log = createLogger('disk');
 
@@ -36,7 +39,10 @@ export interface CopyOutcome {
 }
 
 export interface DiskMutatorNeeds {
-  api: Pick<DiskApi, 'createDir' | 'rename' | 'move' | 'copy' | 'remove'>;
+  api: Pick<
+    DiskApi,
+    'createDir' | 'rename' | 'move' | 'copy' | 'remove' | 'listDirIncremental' | 'listRecycle'
+  >;
   localStore: Pick<DiskLocalStore, 'upsertItems' | 'deleteItems'>;
   cache: DirSnapshotCache;
   /** The open folder may list entries that lie in others. */
@@ -46,7 +52,10 @@ export interface DiskMutatorNeeds {
   onItemsMoved(items: DiskItem[]): void;
 }
 
-/** Changes the drive, and then the listings that this machine holds, so that no folder has to be asked for again. */
+/**
+ * Changes the drive, and then the listings that this machine holds, so that no folder has to be asked for again. A change
+ * whose answer got lost counts when the drive shows it; but not a copy, which could be somebody else's file.
+ */
 export class DiskMutator {
   private readonly removals = new Slots(removalsInFlight);
 
@@ -54,7 +63,11 @@ export class DiskMutator {
 
   async createDir(parentKey: string, dirName: string, grandParentKey?: string): Promise<DiskItem> {
     const { api } = this.needs;
-    const folder = toDiskItem(await api.createDir({ parentKey, dirName, ppParentKey: grandParentKey }));
+    const made = await orIfDone(
+      api.createDir({ parentKey, dirName, ppParentKey: grandParentKey }),
+      async () => (await this.itemsOf(parentKey)).find(({ isDir, name }) => isDir && name === dirName),
+    );
+    const folder = toDiskItem(made);
     this.enter(parentKey, [folder]);
     return folder;
   }
@@ -62,7 +75,10 @@ export class DiskMutator {
   async rename(item: DiskItem, newName: string): Promise<DiskItem> {
     const { api, localStore } = this.needs;
     const { key, isDir, parentKey, grandParentKey, name: srcName } = item;
-    const answer = await api.rename({ key, isDir, newName, parentKey, grandParentKey, srcName });
+    const answer = await orIfDone(
+      api.rename({ key, isDir, newName, parentKey, grandParentKey, srcName }),
+      async () => (await this.itemsOf(parentKey)).find(now => now.key === key && now.name === newName),
+    );
     const fields = {
       name: newName,
       fileType: (isDir ? undefined : extOfName(newName)) ?? item.fileType,
@@ -93,6 +109,7 @@ export class DiskMutator {
     dstParentKey: string,
     onProgress?: OnProgress,
   ): Promise<void> {
+    const { api } = this.needs;
     const newest = this.newest(items, srcParentKey);
     let done = 0;
     for (const { source, batch: part } of bySource(newest, srcParentKey, notedTogether)) {
@@ -100,7 +117,10 @@ export class DiskMutator {
       try {
         for (const batch of batchesOf(part, targetBatchSize)) {
           log.info('[DiskMutator.move]', { done, count: batch.length });
-          await this.needs.api.move({ items: batch, srcParentKey: source, dstParentKey });
+          await orIfDone(api.move({ items: batch, srcParentKey: source, dstParentKey }), async () => {
+            const there = new Set((await this.itemsOf(dstParentKey)).map(({ key }) => key));
+            return batch.every(({ key }) => there.has(key));
+          });
           // Its parent's parent isn't known here.
           const placed = batch.map(item => ({ ...item, parentKey: dstParentKey, grandParentKey: undefined }));
           moved.push(...placed);
@@ -178,8 +198,12 @@ export class DiskMutator {
     succeeded: DiskItem[],
     outcome: RemoveOutcome,
   ): Promise<boolean> {
+    const { api } = this.needs;
     try {
-      await this.removals.run(() => this.needs.api.remove({ items: batch }));
+      await orIfDone(
+        this.removals.run(() => api.remove({ items: batch })),
+        async () => !(await notInBin(api, batch)).length,
+      );
     } catch (error) {
       if (error instanceof RequestProtocolError && error.ret === tooManyItems && batch.length > 1) {
         const half = Math.ceil(batch.length / 2);
@@ -194,6 +218,12 @@ export class DiskMutator {
     this.noteGone(batch);
     succeeded.push(...batch);
     return true;
+  }
+
+  /** As the service lists them now. */
+  private async itemsOf(dirKey: string): Promise<DiskItem[]> {
+    const { listing } = await listWholeDir(this.needs.api, { dirKey });
+    return listing.items;
   }
 
   /** They may have got other names since somebody copied or cut them. */

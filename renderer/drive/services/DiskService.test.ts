@@ -200,14 +200,14 @@ test('a folder that others never leave in peace says so, and still shows what th
   await passTimeUntil(vi.waitFor(() => expect(page.shown().current?.isChanging).toBeFalsy(), patience));
 });
 
-for (const { change, command, names, moved } of [
-  { change: 'new folder', command: 'DiskDirCreate', names: ['文件 1.txt', '文件夹 1', '新'] },
-  { change: 'new name', command: 'DiskFileRename', names: ['文件夹 1', '新'], moved: '新' },
-  { change: 'move', command: 'DiskDirFileBatchMove', names: ['文件夹 1'], moved: '文件 1.txt' },
-  { change: 'deletion', command: 'DiskDirFileBatchDeleteEx', names: ['文件夹 1'] },
+for (const { what, command, names, moved } of [
+  { what: 'new folder', command: 'DiskDirCreate', names: ['文件 1.txt', '文件夹 1', '新'] },
+  { what: 'new name', command: 'DiskFileRename', names: ['文件夹 1', '新'], moved: '新' },
+  { what: 'move', command: 'DiskDirFileBatchMove', names: ['文件夹 1'], moved: '文件 1.txt' },
+  { what: 'deletion', command: 'DiskDirFileBatchDeleteEx', names: ['文件夹 1'] },
 ]) {
   for (const isLate of [false, true]) {
-    test(`a ${change} shows though its answer was lost${isLate ? ' and it was made late' : ''}`, async () => {
+    test(`a ${what} whose answer was lost ${isLate ? 'shows when it is made late' : 'counts as done'}`, async () => {
       const drive = await openTestDrive(cloud, 1, 1);
       const page = drive.start();
       const { items } = await page.open(drive.folder);
@@ -231,7 +231,8 @@ for (const { change, command, names, moved } of [
       };
       stopClock();
       const isShown = vi.waitFor(() => expect(page.names().sort()).toEqual(names.sort()), patience);
-      await expect(changes[command]!()).rejects.toThrow();
+      const change = changes[command]!();
+      await (isLate ? expect(change).rejects.toThrow() : change);
       await passTimeUntil(isShown);
       await passTimeUntil(vi.waitFor(() => expect(page.moved.at(-1)).toBe(moved), patience));
     });

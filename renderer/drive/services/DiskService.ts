@@ -369,8 +369,8 @@ export class DiskService {
   }
 
   /**
-   * For a rename or move that has failed. It may have been done all the same, with only its answer lost: then the folder
-   * has the items now, and whoever follows them has to know.
+   * For a rename or move that has failed. The service may still do it when nobody waits for its answer any more: then the
+   * folder gets the items, and whoever follows them has to know.
    */
   private followIfDone = (items: readonly DiskItem[], dirKey: string) => (error: unknown) => {
     const keys = new Set(items.map(({ key }) => key));

@@ -12,3 +12,15 @@ export async function* binPages(api: Pick<DiskApi, 'listRecycle'>): AsyncGenerat
     start += items.length;
   }
 }
+
+export async function notInBin<Item extends { key: string }>(
+  api: Pick<DiskApi, 'listRecycle'>,
+  items: readonly Item[],
+): Promise<Item[]> {
+  const missing = new Map(items.map(item => [item.key, item]));
+  for await (const binned of binPages(api)) {
+    for (const { key } of binned) missing.delete(key);
+    if (!missing.size) break;
+  }
+  return [...missing.values()];
+}

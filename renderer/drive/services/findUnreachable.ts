@@ -2,7 +2,7 @@ import type { PlacedItem } from '../../../common/nativeOpen';
 import type { DiskApi } from '../api/DiskApi';
 import { isGone } from '../api/isGone';
 import { batchesOf } from './batches';
-import { binPages } from './binPages';
+import { notInBin } from './binPages';
 
 const linksAtOnce = 100;
 
@@ -23,11 +23,7 @@ export async function findUnreachable<Item extends PlacedItem>(
   }
   if (!missing.size) return [];
   // The bin comes last: it may have many pages, and most of what leaves a folder has only moved.
-  for await (const binned of binPages(api)) {
-    for (const { key } of binned) missing.delete(key);
-    if (!missing.size) break;
-  }
-  return [...missing.values()];
+  return notInBin(api, [...missing.values()]);
 }
 
 const isFolderGone = (api: Pick<DiskApi, 'getBreadcrumb'>, key: string): Promise<boolean> =>
