@@ -1,5 +1,5 @@
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
-import { isOfflineError } from '../../foundation/network/useAsyncAction';
+import { orIfDone } from '../../foundation/network/orIfDone';
 import type { AppStore } from '../../foundation/store/appState';
 import { albumActions } from '../albumSlice';
 import type { AlbumPhoto, PhotoId } from '../records';
@@ -86,14 +86,13 @@ export class AlbumService {
     const fileIds = photos.map(photo => photo.fileId);
     const source = this.groupPhotos(srcGroupId);
     try {
-      await source.removeWhile(fileIds, async () => {
-        try {
-          await this.needs.api.batchMovePicToGroup({ srcGroupId, dstGroupId, fileList });
-        } catch (error) {
-          // Done without an answer is done, too. The service moves all photos or none.
-          if (!isOfflineError(error) || !(await this.isInGroup(dstGroupId, fileIds[0]!))) throw error;
-        }
-      });
+      await source.removeWhile(fileIds, () =>
+        orIfDone(
+          this.needs.api.batchMovePicToGroup({ srcGroupId, dstGroupId, fileList }),
+          // The service moves all photos or none.
+          () => this.isInGroup(dstGroupId, fileIds[0]!),
+        ),
+      );
     } catch (cause) {
       throw new AlbumListFailedError(cause);
     } finally {

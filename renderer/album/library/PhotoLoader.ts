@@ -154,7 +154,7 @@ export class PhotoLoader {
   }
 
   /** Takes photos off the list while they are moved elsewhere. Each is at its place again when that fails. */
-  async removeWhile(fileIds: readonly string[], move: () => Promise<void>): Promise<void> {
+  async removeWhile(fileIds: readonly string[], move: () => Promise<unknown>): Promise<void> {
     for (const id of fileIds) this.leaving.add(id);
     this.show();
     try {
