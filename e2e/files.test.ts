@@ -326,6 +326,8 @@ test('new names show before the service answers, and only what was deleted leave
   await type('新');
   await press('Enter');
   await row('新.txt').waitFor();
+  const log = async () => (await cloud.control('GET', 'log')) as LoggedRequest[];
+  await until(async () => (await log()).some(({ fault }) => fault?.retcode === 1000));
   await answerAll();
   // The service has refused it: the new name is there to be mended.
   const field = page.getByRole('textbox', { name: '重命名' });
