@@ -18,7 +18,7 @@ export interface WebRequest {
   /** Sent as JSON. */
   body?: unknown;
   timeoutMs?: number;
-  /** It makes something: without an answer it isn't sent again behind the page's back. */
+  /** It changes something: it isn't sent again behind the page's back, and a quit waits for its answer. */
   isOnce?: boolean;
 }
 

@@ -4,7 +4,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { channels } from '../bridge/channels';
-import { Client, until } from './client';
+import { CloudFiles } from './CloudFiles';
+import { besideName, Client, openMainFolder, rowOf, until } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
@@ -61,6 +62,24 @@ test('a page that hangs delays the quit by three seconds, and a start meanwhile 
   expect(Date.now() - from).toBeGreaterThan(2900);
   expect(client.program.output).toContain('pages were still busy after 3000 ms');
   await next.prints(/content-loaded/);
+});
+
+test('a new name that shows already outlives a quit before the service has answered', async () => {
+  const cloud = machine.cloudClient();
+  const folder = await cloud.fill('/改名', 1);
+  const client = await machine.startClient();
+  const index = await client.signIn();
+  await openMainFolder(index);
+  await rowOf(index, '改名').getByText('改名', { exact: true }).click();
+  await rowOf(index, '文件 1.txt').click(besideName);
+  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskFileRename' }, delayMs: 2000 }]);
+  const { keyboard } = index.page();
+  await keyboard.press('F2');
+  await keyboard.type('五月');
+  await keyboard.press('Enter');
+  await rowOf(index, '五月.txt').waitFor();
+  expect(await client.quit()).toBe(0);
+  expect(await (await CloudFiles.of(cloud)).namesIn(folder)).toEqual(['五月.txt']);
 });
 
 test('host and browser never outlive each other; without its browser the client starts anew and says so', async () => {

@@ -119,6 +119,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     downloadStartQueue,
     engines,
     recovery,
+    webRequests,
     collectorPost,
   });
   const updates = createUpdates({

@@ -3,7 +3,7 @@ export interface Command<Request extends object = object, Answer extends object 
   protocol: string;
   name: string;
   cmd: number;
-  /** A second time it would make another thing, or fail: when the answer is lost, only the caller may send it again. */
+  /** A deed: when its answer is lost, only the caller may send it again, and a quit waits for its answer. */
   isOnce?: boolean;
   /** Only the compiler sees it. */
   types?: { request: Request; answer: Answer };
@@ -16,7 +16,7 @@ export const command = <Request extends object, Answer extends object>(
   cmd: number,
 ): Command<Request, Answer> => ({ protocol: '', name: '', cmd });
 
-/** A command that makes, moves or deletes something, or that uses up one of a few tries. */
+/** A command that changes something, or that uses up one of a few tries. */
 export const deed = <Request extends object, Answer extends object>(
   cmd: number,
 ): Command<Request, Answer> => ({ ...command(cmd), isOnce: true });

@@ -11,9 +11,9 @@ export const harbelFileLibClient = commandsOf('harbelFileLibClient', {
   LibGetPicGroup: command<{ get_abstract_url?: boolean }, { groups: PicGroup[] }>(26121),
   LibPageListGet: command<LibOffsetRequest, { FileItem_items: LibFileEntry[] }>(26111),
   LibCreatePicGroup: deed<{ group_name: string }, { group_id: number; group_name: string }>(26122),
-  LibModPicGroup: command<RenamePicGroupRequest, Empty>(26123),
+  LibModPicGroup: deed<RenamePicGroupRequest, Empty>(26123),
   LibDeletePicGroup: deed<{ group_id: number; group_name: string }, Empty>(26124),
-  LibSetGroupCover: command<{ group_id: number } & PhotoName, Empty>(26127),
+  LibSetGroupCover: deed<{ group_id: number } & PhotoName, Empty>(26127),
   LibBatchMovePicToGroup: deed<MovePicsRequest, Empty>(26201),
 });
 

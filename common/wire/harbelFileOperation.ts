@@ -4,7 +4,7 @@ import { command, commandsOf, deed } from './command';
 export const harbelFileOperation = commandsOf('harbelFileOperation', {
   PdfConvertOffice: deed<PdfConvertOfficeRequest, { task_id: string }>(217400),
   PdfConvertProgress: command<{ task_id: string }, PdfConvertProgressAnswer>(217401),
-  PdfConvertTerminate: command<{ task_id: string }, { error_code: number }>(217403),
+  PdfConvertTerminate: deed<{ task_id: string }, { error_code: number }>(217403),
 });
 
 export interface PdfConvertOfficeRequest {

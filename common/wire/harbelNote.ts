@@ -4,21 +4,21 @@ import { command, commandsOf, deed, type Empty } from './command';
 export const harbelNote = commandsOf('harbelNote', {
   NoteAdd: deed<NoteAddRequest, NoteAddAnswer>(14001),
   /** Into the deleted notes. */
-  NoteDelete: command<{ note_ids: string[] }, NoteResultsAnswer>(14002),
+  NoteDelete: deed<{ note_ids: string[] }, NoteResultsAnswer>(14002),
   /** Must not come a second time, when the note is newer. */
   NoteModify: deed<NoteModifyRequest, NoteModifyAnswer>(14003),
   NoteDetail: command<{ note_id: string; is_from_recycle: boolean }, { item: NoteWireDetail }>(14005),
   NoteGroupGet: command<Empty, { group_items: NoteWireGroup[] }>(14011),
   NoteGroupAdd: deed<{ group_name: string }, { group_item: NoteWireGroup }>(14012),
   NoteGroupDel: deed<{ group_id: number }, { retcode: number }>(14013),
-  NoteGroupMod: command<NoteGroupModRequest, { group_item: NoteWireGroup }>(14014),
-  MoveNoteToGroup: command<
+  NoteGroupMod: deed<NoteGroupModRequest, { group_item: NoteWireGroup }>(14014),
+  MoveNoteToGroup: deed<
     { note_ids: string[]; dst_group_id: number },
     NoteResultsAnswer & { dst_group_item: NoteWireGroup }
   >(14015),
   NoteRecycleGet: command<NoteListRequest, NoteTotals & { note_item_list: NoteWireItem[] }>(14016),
-  NoteRecycleRestore: command<{ note_ids: string[] }, NoteRecycleAnswer>(14017),
-  NoteRecycleClear: command<{ note_ids: string[] }, NoteRecycleAnswer>(14018),
+  NoteRecycleRestore: deed<{ note_ids: string[] }, NoteRecycleAnswer>(14017),
+  NoteRecycleClear: deed<{ note_ids: string[] }, NoteRecycleAnswer>(14018),
   NotePageListGet: command<NoteListRequest, NoteTotals & { items: NoteWireItem[] }>(14031),
 });
 

@@ -7,8 +7,8 @@ export const harbelOdOfflineDownloadClient = commandsOf('harbelOdOfflineDownload
   OdAddUrlTask: deed<{ url: string }, UrlTaskAnswer>(28211),
   OdAddBtTask: deed<BtTaskRequest, Empty>(28210),
   OdGetTaskList: command<Empty, { task_list: OfflineTaskEntry[] }>(28220),
-  OdDelTaskItem: command<{ task_id: string[] }, Empty>(28221),
-  OdContinueTask: command<{ sub_task_list: string[] }, Empty>(28230),
+  OdDelTaskItem: deed<{ task_id: string[] }, Empty>(28221),
+  OdContinueTask: deed<{ sub_task_list: string[] }, Empty>(28230),
 });
 
 export interface TorrentFileRequest {

@@ -34,7 +34,7 @@ function page(log: string[], name: string, { hangs = false } = {}): ShellPage {
 function gracefulQuit(
   app: ReturnType<typeof application>,
   log: string[],
-  { confirmed = true, busy = false } = {},
+  { confirmed = true, busy = false, answered = Promise.resolve(true as const) } = {},
 ) {
   const quit = new GracefulQuit(
     app,
@@ -45,6 +45,7 @@ function gracefulQuit(
         log.push('shutdown');
         return confirmed;
       },
+      deedsAnswered: () => answered,
       checkpointSaved: () => log.push('saved'),
     },
     { pagesMs: 100, enginesMs: 100 },
@@ -75,6 +76,16 @@ test('a page that hangs does not keep the client from quitting, and unconfirmed 
   await ended(app);
   expect(performance.now() - began).toBeGreaterThan(95);
   expect(log).toEqual(['begin', 'hanging page', 'shutdown']);
+});
+
+test('a service that never answers delays the quit up to the limit, and the transfers are saved', async () => {
+  const [app, log] = [application(), [] as string[]];
+  gracefulQuit(app, log, { busy: true, answered: new Promise(() => {}) });
+  const began = performance.now();
+  app.quit();
+  await ended(app);
+  expect(performance.now() - began).toBeGreaterThan(95);
+  expect(log).toEqual(['begin', 'shutdown', 'saved']);
 });
 
 test('without pages the first request passes, unless something else has to end', async () => {

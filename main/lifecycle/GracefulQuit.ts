@@ -6,7 +6,7 @@ import { settledWithin } from './settledWithin';
 
 const log = createMainLogger('quit');
 
-/** How long the pages may save, and how long the engines may take to end. */
+/** How long the pages may save; how long the engines may take to end, and the service to answer. */
 const usualLimits = { pagesMs: 3000, enginesMs: 5000 };
 /** Desktops wait seven seconds in all, and closing the windows comes after this. */
 const logOutLimits = { pagesMs: 2500, enginesMs: 2500 };
@@ -18,11 +18,16 @@ export interface QuitCallbacks {
   begin(): void;
   /** Ends the transfer engines; true when they have confirmed it. */
   shutdown(): Promise<boolean>;
+  /** Ends when the service has answered what pages have asked it to change. */
+  deedsAnswered(): Promise<true>;
   /** After a confirmed shutdown. */
   checkpointSaved(): void;
 }
 
-/** Holds the first quit request until the pages have saved and the engines have ended, then asks again. */
+/**
+ * Holds the first quit request until the pages have saved, the engines have ended and the service has answered, then
+ * asks again.
+ */
 export class GracefulQuit {
   private quitting = false;
   private quitPages: () => ShellPage[] = () => [];
@@ -74,8 +79,10 @@ export class GracefulQuit {
       this.callbacks.begin();
       const haveClosed = await closePagesForQuit(pages, pagesMs);
       if (!haveClosed) log.warn(`pages were still busy after ${pagesMs} ms and may not have saved`);
+      const answered = settledWithin(this.callbacks.deedsAnswered(), enginesMs);
       const confirmed = await settledWithin(this.callbacks.shutdown(), enginesMs);
       if (confirmed) this.callbacks.checkpointSaved();
+      if (!(await answered)) log.warn(`changes weren't answered within ${enginesMs} ms and may not be made`);
     } catch (error) {
       // Whatever went wrong, the person wants to quit.
       log.error('saving before the quit failed:', error);

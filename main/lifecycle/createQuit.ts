@@ -2,6 +2,7 @@ import type { Language } from '../../common/settings';
 import type { Shell } from '../../shell/types';
 import type { SpeedTests } from '../netdiag/speed/SpeedTests';
 import type { CollectorPost } from '../network/CollectorPost';
+import type { WebRequestProxy } from '../network/WebRequestProxy';
 import type { AppStorage } from '../storage/AppStorage';
 import type { DownloadStartQueue } from '../transfer/DownloadStartQueue';
 import type { TransferRecoveryCoordinator } from '../transfer/TransferRecoveryCoordinator';
@@ -20,15 +21,16 @@ interface QuitNeeds {
   downloadStartQueue: DownloadStartQueue;
   engines: TransferSdkManager;
   recovery: TransferRecoveryCoordinator;
+  webRequests: WebRequestProxy;
   collectorPost: CollectorPost;
   language(): Language;
 }
 
 /** Joins the ways out of the client, with what has to end in order first. */
 export function createQuit(needs: QuitNeeds) {
-  const { shell, speedTests, downloadStartQueue, engines, recovery, collectorPost } = needs;
+  const { shell, speedTests, downloadStartQueue, engines, recovery, webRequests, collectorPost } = needs;
   const quit = new GracefulQuit(shell.app, {
-    isBusy: () => speedTests.isRunning,
+    isBusy: () => speedTests.isRunning || webRequests.hasDeeds,
     begin() {
       void speedTests.stopAll();
       downloadStartQueue.beginQuit();
@@ -43,6 +45,7 @@ export function createQuit(needs: QuitNeeds) {
       ]);
       return isConfirmed;
     },
+    deedsAnswered: () => webRequests.deedsAnswered(),
     checkpointSaved: () => recovery.finishQuit(),
   });
   return { quit, quitByHand: new QuitByHand({ ...needs, quit }) };

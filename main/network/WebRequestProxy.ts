@@ -23,6 +23,8 @@ export class WebRequestProxy {
   private sessionToken: string | null = null;
   /** Counts the accounts: an answer that comes after the end of one isn't for the next. */
   private turn = 0;
+  /** What changes something, and has no answer yet. */
+  private readonly deeds = new Set<Promise<WebAnswer>>();
 
   constructor(
     private readonly needs: {
@@ -61,8 +63,28 @@ export class WebRequestProxy {
     this.sessionToken = null;
   }
 
+  get hasDeeds(): boolean {
+    return this.deeds.size > 0;
+  }
+
+  /** Before the host ends: a page may show already what it has asked for. */
+  async deedsAnswered(): Promise<true> {
+    await Promise.allSettled(this.deeds);
+    return true;
+  }
+
   /** Fails only for a host that pages may not reach; everything else is told in the answer. */
-  async request(request: WebRequest): Promise<WebAnswer> {
+  request(request: WebRequest): Promise<WebAnswer> {
+    const answer = this.send(request);
+    if (request.isOnce) {
+      this.deeds.add(answer);
+      const forget = () => this.deeds.delete(answer);
+      answer.then(forget, forget);
+    }
+    return answer;
+  }
+
+  private async send(request: WebRequest): Promise<WebAnswer> {
     const { url, method = 'GET', headers = {}, body, timeoutMs, isOnce } = request;
     if (!this.isAllowedRequestHost(url)) {
       const host = URL.canParse(url) ? new URL(url).host : url;
