@@ -18,7 +18,9 @@ export interface WebRequest {
   /** Sent as JSON. */
   body?: unknown;
   timeoutMs?: number;
-  /** It changes something: it isn't sent again behind the page's back, and a quit waits for its answer. */
+  /** A quit waits for its answer. */
+  isChange?: boolean;
+  /** It makes something: without an answer it isn't sent again behind the page's back. */
   isOnce?: boolean;
 }
 

@@ -3,7 +3,9 @@ export interface Command<Request extends object = object, Answer extends object 
   protocol: string;
   name: string;
   cmd: number;
-  /** A deed: when its answer is lost, only the caller may send it again, and a quit waits for its answer. */
+  /** It changes something, so a quit waits for its answer. */
+  isChange?: boolean;
+  /** A second time it would make another thing, or fail: when the answer is lost, only the caller may send it again. */
   isOnce?: boolean;
   /** Only the compiler sees it. */
   types?: { request: Request; answer: Answer };
@@ -16,10 +18,15 @@ export const command = <Request extends object, Answer extends object>(
   cmd: number,
 ): Command<Request, Answer> => ({ protocol: '', name: '', cmd });
 
-/** A command that changes something, or that uses up one of a few tries. */
+/** A command that changes something, and may come twice. */
+export const change = <Request extends object, Answer extends object>(
+  cmd: number,
+): Command<Request, Answer> => ({ ...command(cmd), isChange: true });
+
+/** A command that makes, moves or deletes something, or that uses up one of a few tries. */
 export const deed = <Request extends object, Answer extends object>(
   cmd: number,
-): Command<Request, Answer> => ({ ...command(cmd), isOnce: true });
+): Command<Request, Answer> => ({ ...change(cmd), isOnce: true });
 
 /** Gives each command of a table its protocol, and the table's key as its name. */
 export function commandsOf<Table extends Record<string, Command>>(protocol: string, table: Table): Table {

@@ -1,9 +1,9 @@
-import { command, commandsOf, deed, type Empty } from './command';
+import { change, command, commandsOf, type Empty } from './command';
 
 /** Activities of the service, such as a discount for some days. */
 export const harbelActClient = commandsOf('harbelActClient', {
   HarbelActGetNotion: command<Empty, { notion?: ActNotion }>(17081),
-  HarbelActCloseYellowBar: deed<{ act_id: number }, Empty>(17082),
+  HarbelActCloseYellowBar: change<{ act_id: number }, Empty>(17082),
 });
 
 /** What people are told of an activity: by a page in a pop-up, and by a line above all pages. */

@@ -1,9 +1,9 @@
-import { commandsOf, deed, type Empty } from './command';
+import { change, commandsOf, deed, type Empty } from './command';
 
 /** Links through which others send files into a folder. */
 export const harbelFileInboxClient = commandsOf('harbelFileInboxClient', {
   HarbelInboxAdd: deed<InboxAddRequest, InboxAddAnswer>(254301),
-  HarbelInboxAccessPolicySet: deed<InboxPolicyRequest, Empty>(254320),
+  HarbelInboxAccessPolicySet: change<InboxPolicyRequest, Empty>(254320),
 });
 
 export interface InboxAddRequest {

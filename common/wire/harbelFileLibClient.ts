@@ -1,4 +1,4 @@
-import { command, commandsOf, deed, type Empty } from './command';
+import { change, command, commandsOf, deed, type Empty } from './command';
 import type { FileEntry } from './harbelOrdiskClient';
 
 /** Files from all folders of an account: by their kind, the favourites, and the photo library with its albums. */
@@ -11,9 +11,9 @@ export const harbelFileLibClient = commandsOf('harbelFileLibClient', {
   LibGetPicGroup: command<{ get_abstract_url?: boolean }, { groups: PicGroup[] }>(26121),
   LibPageListGet: command<LibOffsetRequest, { FileItem_items: LibFileEntry[] }>(26111),
   LibCreatePicGroup: deed<{ group_name: string }, { group_id: number; group_name: string }>(26122),
-  LibModPicGroup: deed<RenamePicGroupRequest, Empty>(26123),
+  LibModPicGroup: change<RenamePicGroupRequest, Empty>(26123),
   LibDeletePicGroup: deed<{ group_id: number; group_name: string }, Empty>(26124),
-  LibSetGroupCover: deed<{ group_id: number } & PhotoName, Empty>(26127),
+  LibSetGroupCover: change<{ group_id: number } & PhotoName, Empty>(26127),
   LibBatchMovePicToGroup: deed<MovePicsRequest, Empty>(26201),
 });
 

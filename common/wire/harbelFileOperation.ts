@@ -1,10 +1,10 @@
-import { command, commandsOf, deed } from './command';
+import { change, command, commandsOf, deed } from './command';
 
 /** Makes office documents of PDFs that lie in the drive. */
 export const harbelFileOperation = commandsOf('harbelFileOperation', {
   PdfConvertOffice: deed<PdfConvertOfficeRequest, { task_id: string }>(217400),
   PdfConvertProgress: command<{ task_id: string }, PdfConvertProgressAnswer>(217401),
-  PdfConvertTerminate: deed<{ task_id: string }, { error_code: number }>(217403),
+  PdfConvertTerminate: change<{ task_id: string }, { error_code: number }>(217403),
 });
 
 export interface PdfConvertOfficeRequest {

@@ -1,24 +1,24 @@
-import { command, commandsOf, deed, type Empty } from './command';
+import { change, command, commandsOf, deed, type Empty } from './command';
 
 /** Short documents of the account, in HTML or markdown. Times are in milliseconds since 1970. */
 export const harbelNote = commandsOf('harbelNote', {
   NoteAdd: deed<NoteAddRequest, NoteAddAnswer>(14001),
   /** Into the deleted notes. */
-  NoteDelete: deed<{ note_ids: string[] }, NoteResultsAnswer>(14002),
+  NoteDelete: change<{ note_ids: string[] }, NoteResultsAnswer>(14002),
   /** Must not come a second time, when the note is newer. */
   NoteModify: deed<NoteModifyRequest, NoteModifyAnswer>(14003),
   NoteDetail: command<{ note_id: string; is_from_recycle: boolean }, { item: NoteWireDetail }>(14005),
   NoteGroupGet: command<Empty, { group_items: NoteWireGroup[] }>(14011),
   NoteGroupAdd: deed<{ group_name: string }, { group_item: NoteWireGroup }>(14012),
   NoteGroupDel: deed<{ group_id: number }, { retcode: number }>(14013),
-  NoteGroupMod: deed<NoteGroupModRequest, { group_item: NoteWireGroup }>(14014),
-  MoveNoteToGroup: deed<
+  NoteGroupMod: change<NoteGroupModRequest, { group_item: NoteWireGroup }>(14014),
+  MoveNoteToGroup: change<
     { note_ids: string[]; dst_group_id: number },
     NoteResultsAnswer & { dst_group_item: NoteWireGroup }
   >(14015),
   NoteRecycleGet: command<NoteListRequest, NoteTotals & { note_item_list: NoteWireItem[] }>(14016),
-  NoteRecycleRestore: deed<{ note_ids: string[] }, NoteRecycleAnswer>(14017),
-  NoteRecycleClear: deed<{ note_ids: string[] }, NoteRecycleAnswer>(14018),
+  NoteRecycleRestore: change<{ note_ids: string[] }, NoteRecycleAnswer>(14017),
+  NoteRecycleClear: change<{ note_ids: string[] }, NoteRecycleAnswer>(14018),
   NotePageListGet: command<NoteListRequest, NoteTotals & { items: NoteWireItem[] }>(14031),
 });
 

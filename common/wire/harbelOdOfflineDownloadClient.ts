@@ -1,4 +1,4 @@
-import { command, commandsOf, deed, type Empty } from './command';
+import { change, command, commandsOf, deed, type Empty } from './command';
 
 /** Links and torrents that the service itself fetches into the drive. */
 export const harbelOdOfflineDownloadClient = commandsOf('harbelOdOfflineDownloadClient', {
@@ -7,8 +7,8 @@ export const harbelOdOfflineDownloadClient = commandsOf('harbelOdOfflineDownload
   OdAddUrlTask: deed<{ url: string }, UrlTaskAnswer>(28211),
   OdAddBtTask: deed<BtTaskRequest, Empty>(28210),
   OdGetTaskList: command<Empty, { task_list: OfflineTaskEntry[] }>(28220),
-  OdDelTaskItem: deed<{ task_id: string[] }, Empty>(28221),
-  OdContinueTask: deed<{ sub_task_list: string[] }, Empty>(28230),
+  OdDelTaskItem: change<{ task_id: string[] }, Empty>(28221),
+  OdContinueTask: change<{ sub_task_list: string[] }, Empty>(28230),
 });
 
 export interface TorrentFileRequest {

@@ -1,26 +1,26 @@
-import { command, commandsOf, deed, type Empty } from './command';
+import { change, command, commandsOf, deed, type Empty } from './command';
 
 /** The drive: the account, its folders and files, and the recycle bin. Times are in milliseconds since 1970. */
 export const harbelOrdiskClient = commandsOf('harbelOrdiskClient', {
   DiskUserInfoGet: command<UserInfoRequest, UserInfoAnswer>(2201),
   DiskDirFileInfoList: command<DirListRequest, DirListAnswer>(2222),
   DiskDirCreate: deed<DirCreateRequest, DirEntry>(2614),
-  DiskDirAttrModify: deed<DirRenameRequest, DirEntry>(2615),
-  DiskFileRename: deed<FileRenameRequest, FileEntry>(2605),
+  DiskDirAttrModify: change<DirRenameRequest, DirEntry>(2615),
+  DiskFileRename: change<FileRenameRequest, FileEntry>(2605),
   DiskDirFileBatchMove: deed<BatchTargetRequest, Empty>(2618),
   DiskDirFileBatchCopy: deed<BatchTargetRequest, BatchCopyAnswer>(2631),
   DiskDirFileBatchDeleteEx: deed<BatchDeleteRequest, Empty>(2509),
   DiskRecycleList: command<RecycleListRequest, RecycleListAnswer>(2702),
   DiskRecycleDirFileBatchRestore: deed<RecycleRestoreRequest, RecycleRestoreAnswer>(2708),
-  DiskRecycleDirFileClear: deed<RecycleClearRequest, Empty>(2710),
+  DiskRecycleDirFileClear: change<RecycleClearRequest, Empty>(2710),
   /** What was deleted after the `base_time` stays: its sender hasn't seen that. Without one, everything goes. */
-  DiskRecycleClear: deed<{ base_time?: number }, Empty>(2703),
+  DiskRecycleClear: change<{ base_time?: number }, Empty>(2703),
   DiskFileBatchDownload: command<BatchDownloadRequest, BatchDownloadAnswer>(2402),
   DiskFileUpload: deed<FileUploadRequest, FileUploadAnswer>(2301),
   /** Files of a share group. */
   ShareDirFileBatchDownload: command<ShareDirDownloadRequest, ShareDownloadAnswer>(245227),
   DiskFileDocDownloadAbs: command<DocPreviewRequest, DocPreviewAnswer>(2414),
-  DiskFileStarSet: deed<StarSetRequest, StarSetAnswer>(2625),
+  DiskFileStarSet: change<StarSetRequest, StarSetAnswer>(2625),
   DiskValdrenDocsOpen: command<{ pdir_key: string; file_id: string }, DocOpenAnswer>(2635),
 });
 

@@ -1,11 +1,11 @@
-import { command, commandsOf, deed, type Empty } from './command';
+import { change, command, commandsOf, type Empty } from './command';
 
 /** What the account has done lately with its files, day by day. */
 export const harbelRecentFeedClient = commandsOf('harbelRecentFeedClient', {
   PageGetRecentFeedDetail: command<FeedDetailRequest, FeedDetailAnswer>(27002),
   GetRecentFeedDayList: command<FeedDayListRequest, FeedDayListAnswer>(27004),
   GetRecentFeedDayDetail: command<FeedDayRequest, FeedDayAnswer>(27005),
-  BatchDelRecentFeedItem: deed<{ feed_id_list: string[] }, Empty>(27070),
+  BatchDelRecentFeedItem: change<{ feed_id_list: string[] }, Empty>(27070),
 });
 
 export interface FeedDayListRequest {

@@ -1,4 +1,4 @@
-import { command, commandsOf, deed, type Empty } from './command';
+import { change, command, commandsOf, deed, type Empty } from './command';
 import type { DirBatchListRequest } from './harbelOrdisk';
 import type {
   BatchDeleteRequest,
@@ -31,9 +31,9 @@ export const harbelSafeBox = commandsOf('harbelSafeBox', {
   ),
   SafeBoxFileBatchDownload: command<InBox<BatchDownloadRequest>, FromBox<SafeDownloadAnswer>>(28420),
   SafeBoxDirFileBatchDel: deed<InBox<BatchDeleteRequest>, FromBox<SafeDeleteAnswer>>(28425),
-  SafeBoxFileRename: deed<InBox<FileRenameRequest>, Empty>(28430),
+  SafeBoxFileRename: change<InBox<FileRenameRequest>, Empty>(28430),
   SafeBoxDirCreate: deed<InBox<DirCreateRequest>, FromBox<{ dir_key: string; dir_name: string }>>(28431),
-  SafeBoxDirAttrModify: deed<InBox<DirRenameRequest>, Empty>(28432),
+  SafeBoxDirAttrModify: change<InBox<DirRenameRequest>, Empty>(28432),
   SafeBoxDirFileBatchMove: deed<InBox<BatchTargetRequest>, Empty>(28433),
   /** Works on a locked box, too. */
   SafeBoxMoveIn: deed<SafeMoveInRequest, Empty>(28450),

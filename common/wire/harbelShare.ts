@@ -1,14 +1,14 @@
-import { command, commandsOf, deed, type Empty } from './command';
+import { change, command, commandsOf, deed, type Empty } from './command';
 import type { ShareDownloadAnswer } from './harbelOrdiskClient';
 
 /** An account's own share links, and what lies behind those of others. */
 export const harbelShare = commandsOf('harbelShare', {
-  HarbelShareDelete: deed<{ share_key_list: string[] }, ShareDeleteAnswer>(12007),
+  HarbelShareDelete: change<{ share_key_list: string[] }, ShareDeleteAnswer>(12007),
   HarbelShareList: command<ShareListRequest, ShareListAnswer>(12008),
   /** Creating and modifying a code both set it. */
-  HarbelSharePwdCreate: deed<{ share_key: string; share_pwd: string }, Empty>(12012),
-  HarbelSharePwdModify: deed<{ share_key: string; share_new_pwd: string }, Empty>(12013),
-  HarbelSharePwdDelete: deed<{ share_key: string }, Empty>(12014),
+  HarbelSharePwdCreate: change<{ share_key: string; share_pwd: string }, Empty>(12012),
+  HarbelSharePwdModify: change<{ share_key: string; share_new_pwd: string }, Empty>(12013),
+  HarbelSharePwdDelete: change<{ share_key: string }, Empty>(12014),
   HarbelShareAddV2: deed<ShareAddRequest, ShareAddAnswer>(12100),
   HarbelShareBatchDownload: command<ShareDownloadRequest, ShareDownloadAnswer>(12024),
   HarbelShareDirList: command<ShareDirListRequest, ShareDirListAnswer>(12031),

@@ -1,4 +1,4 @@
-import { command, commandsOf, deed, type Empty } from './command';
+import { change, command, commandsOf, deed, type Empty } from './command';
 import type { DirEntry, FileEntry } from './harbelOrdiskClient';
 
 /**
@@ -12,7 +12,7 @@ export const harbelShareDir = commandsOf('harbelShareDir', {
   ShareDirDirCreate: deed<ShareDirDirCreateRequest, Empty>(245200),
   /** Dissolves the owner's group; from a member it means leaving. */
   ShareDirDirDelete: deed<ShareDirDirDeleteRequest, Empty>(245202),
-  ShareDirFileModify: deed<ShareDirFileModifyRequest, Empty>(245228),
+  ShareDirFileModify: change<ShareDirFileModifyRequest, Empty>(245228),
   ShareDirDirFileBatchDelete: deed<ShareDirBatchDeleteRequest, Empty>(245221),
   ShareDirDirFileCopyFromHarbel: deed<ShareDirCopyInRequest, Empty>(245230),
   ShareDirDirFileCopyToHarbel: deed<ShareDirCopyOutRequest, Empty>(245231),

@@ -45,7 +45,7 @@ function gracefulQuit(
         log.push('shutdown');
         return confirmed;
       },
-      deedsAnswered: () => answered,
+      changesAnswered: () => answered,
       checkpointSaved: () => log.push('saved'),
     },
     { pagesMs: 100, enginesMs: 100 },

@@ -19,7 +19,7 @@ export interface QuitCallbacks {
   /** Ends the transfer engines; true when they have confirmed it. */
   shutdown(): Promise<boolean>;
   /** Ends when the service has answered what pages have asked it to change. */
-  deedsAnswered(): Promise<true>;
+  changesAnswered(): Promise<true>;
   /** After a confirmed shutdown. */
   checkpointSaved(): void;
 }
@@ -79,7 +79,7 @@ export class GracefulQuit {
       this.callbacks.begin();
       const haveClosed = await closePagesForQuit(pages, pagesMs);
       if (!haveClosed) log.warn(`pages were still busy after ${pagesMs} ms and may not have saved`);
-      const answered = settledWithin(this.callbacks.deedsAnswered(), enginesMs);
+      const answered = settledWithin(this.callbacks.changesAnswered(), enginesMs);
       const confirmed = await settledWithin(this.callbacks.shutdown(), enginesMs);
       if (confirmed) this.callbacks.checkpointSaved();
       if (!(await answered)) log.warn(`changes weren't answered within ${enginesMs} ms and may not be made`);

@@ -30,7 +30,7 @@ interface QuitNeeds {
 export function createQuit(needs: QuitNeeds) {
   const { shell, speedTests, downloadStartQueue, engines, recovery, webRequests, collectorPost } = needs;
   const quit = new GracefulQuit(shell.app, {
-    isBusy: () => speedTests.isRunning || webRequests.hasDeeds,
+    isBusy: () => speedTests.isRunning || webRequests.hasChanges,
     begin() {
       void speedTests.stopAll();
       downloadStartQueue.beginQuit();
@@ -38,6 +38,8 @@ export function createQuit(needs: QuitNeeds) {
       recovery.beginQuit();
     },
     async shutdown() {
+      // Their pages have closed, and the rest may take seconds.
+      for (const window of shell.windows.all()) window.hide();
       const [isConfirmed] = await Promise.all([
         engines.shutdownTransferSdk(),
         speedTests.stopAll(),
@@ -45,7 +47,7 @@ export function createQuit(needs: QuitNeeds) {
       ]);
       return isConfirmed;
     },
-    deedsAnswered: () => webRequests.deedsAnswered(),
+    changesAnswered: () => webRequests.changesAnswered(),
     checkpointSaved: () => recovery.finishQuit(),
   });
   return { quit, quitByHand: new QuitByHand({ ...needs, quit }) };

@@ -24,7 +24,7 @@ export class WebRequestProxy {
   /** Counts the accounts: an answer that comes after the end of one isn't for the next. */
   private turn = 0;
   /** What changes something, and has no answer yet. */
-  private readonly deeds = new Set<Promise<WebAnswer>>();
+  private readonly changes = new Set<Promise<WebAnswer>>();
 
   constructor(
     private readonly needs: {
@@ -63,22 +63,22 @@ export class WebRequestProxy {
     this.sessionToken = null;
   }
 
-  get hasDeeds(): boolean {
-    return this.deeds.size > 0;
+  get hasChanges(): boolean {
+    return this.changes.size > 0;
   }
 
   /** Before the host ends: a page may show already what it has asked for. */
-  async deedsAnswered(): Promise<true> {
-    await Promise.allSettled(this.deeds);
+  async changesAnswered(): Promise<true> {
+    await Promise.allSettled(this.changes);
     return true;
   }
 
   /** Fails only for a host that pages may not reach; everything else is told in the answer. */
   request(request: WebRequest): Promise<WebAnswer> {
     const answer = this.send(request);
-    if (request.isOnce) {
-      this.deeds.add(answer);
-      const forget = () => this.deeds.delete(answer);
+    if (request.isChange) {
+      this.changes.add(answer);
+      const forget = () => this.changes.delete(answer);
       answer.then(forget, forget);
     }
     return answer;

@@ -48,7 +48,18 @@ export class RequestService {
     call: WebappCall<Request, Answer>,
   ): Promise<Loose<Answer>> {
     const { apiClient, getUid, defaultAppId = 30151 } = this.options;
-    const { protocol, name, cmd, language, msgHead, extReqHead, data = {}, timeoutMs, isOnce } = call;
+    const {
+      protocol,
+      name,
+      cmd,
+      language,
+      msgHead,
+      extReqHead,
+      data = {},
+      timeoutMs,
+      isChange,
+      isOnce,
+    } = call;
     const uid = (await getUid?.()) ?? '';
     const { envId } = getRequestEnv();
     const header = {
@@ -64,6 +75,7 @@ export class RequestService {
       url: `${commandPath(protocol, name)}?g_tk=${computeGtk(uid)}`,
       body: makeRequest(name, header, data, extReqHead),
       ...(timeoutMs && { timeoutMs }),
+      ...(isChange && { isChange }),
       ...(isOnce && { isOnce }),
     });
 

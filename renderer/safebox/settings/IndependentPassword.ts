@@ -59,7 +59,7 @@ export class IndependentPassword {
   }
 
   private async call<Request extends object, Answer extends object>(
-    { protocol, name, cmd, isOnce }: Command<Request, Answer>,
+    { protocol, name, cmd, isChange, isOnce }: Command<Request, Answer>,
     data: NoInfer<Request>,
     unexplained = (retcode: number) => translate('协议错误 ({{retcode}})', { retcode }),
   ): Promise<Loose<Answer>> {
@@ -70,6 +70,7 @@ export class IndependentPassword {
       headers: { 'Content-Type': 'application/json' },
       body: makeRequest(name, header, data),
       timeoutMs,
+      isChange,
       isOnce,
     });
     if (status !== 200) throw new UnansweredError(status);
