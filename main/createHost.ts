@@ -210,7 +210,6 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
       directoryCache.close();
       engines.destroyTransferSdk();
       safeBoxCopies.removeAll();
-      windows.tray.destroyTray();
     },
   };
 }

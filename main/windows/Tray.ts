@@ -14,11 +14,13 @@ interface TrayNeeds {
   quit(): void;
 }
 
-/** The icon in the system's tray; a new main window brings a new one. */
+/** The icon in the system's tray. A new main window brings a new one, and it goes as soon as the client is to quit. */
 export class Tray {
   private tray: ShellTray | null = null;
 
-  constructor(private readonly needs: TrayNeeds) {}
+  constructor(private readonly needs: TrayNeeds) {
+    needs.shell.app.quitRequested.on(() => this.destroyTray());
+  }
 
   createTray(mainWindow: ShellWindow, switchAccount: () => void): void {
     const { shell, checkForUpdates, quit } = this.needs;
@@ -52,7 +54,7 @@ export class Tray {
     log.info('tray created');
   }
 
-  destroyTray(): void {
+  private destroyTray(): void {
     this.tray?.destroy();
     this.tray = null;
   }

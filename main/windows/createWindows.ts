@@ -42,7 +42,6 @@ export function createWindows(needs: WindowsNeeds) {
     settingsWindow,
     netDiagWindow: new SingleWindow(needs, 'network-diag', { width: 860, height: 680, title: '网络诊断' }),
     notificationPopup,
-    tray,
     serve(): void {
       const served = { ...needs, webWindows, notificationPopup };
       registerWindowHandlers(served);
