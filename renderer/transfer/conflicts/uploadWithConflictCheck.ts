@@ -18,9 +18,10 @@ export async function uploadWithConflictCheck(request: CheckedUpload): Promise<b
     request;
   if (!filePaths.length) return false;
   const names = [...new Set(filePaths.map(baseNameOfPath))];
-  const seenAt = serviceNow();
   // When the folder can't be listed, an upload whose name is taken gets another one from the service.
   const found = await checkConflicts(target.pdirKey, names).catch(() => undefined);
+  // By now the service has told its time, whatever has become of this machine's clock.
+  const seenAt = serviceNow();
   const conflicts = found ? await conflictsOf(found, filePaths, areFolders) : [];
   if (!conflicts.length) {
     await addUploads([{ ...target, filePaths, fileExistOption: 2 }]);
