@@ -21,6 +21,8 @@ export async function rememberAwaited<Result>(
   items: readonly AwaitedItem[],
   wait: Promise<Result>,
 ): Promise<Result> {
+  // Some may have been asked for before.
+  forgetAwaited(storage, items);
   const all = [...readAwaited(storage), ...items.map(({ key, name }) => ({ key, name }))];
   storage.setString(storageKey, JSON.stringify(all));
   return wait.finally(() => forgetAwaited(storage, items));
