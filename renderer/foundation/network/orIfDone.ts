@@ -1,5 +1,8 @@
 import { isOfflineError } from './useAsyncAction';
 
+/** In milliseconds: where nothing answers any more, people have waited for the first answer already. */
+const longestLook = 3000;
+
 /**
  * The answer to a change. When none comes, the service may have made the change all the same: then `look` finds out, and
  * what it has found stands for the answer.
@@ -11,7 +14,9 @@ export async function orIfDone<Answer, Found>(
   try {
     return await asked;
   } catch (error) {
-    const found = isOfflineError(error) && (await look().catch(() => false as const));
+    if (!isOfflineError(error)) throw error;
+    const giveUp = new Promise<false>(resolve => setTimeout(() => resolve(false), longestLook));
+    const found = await Promise.race([look().catch(() => false as const), giveUp]);
     if (!found) throw error;
     return found;
   }
