@@ -3,7 +3,7 @@ import { createServiceToken } from '../../foundation/container/ServiceContainer'
 import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { failureText, withReason } from '../../foundation/network/failureText';
-import { isOfflineError } from '../../foundation/network/useAsyncAction';
+import { orIfDone } from '../../foundation/network/orIfDone';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import { NotSupportedError } from '../../foundation/platform/registry';
 import type { AppStore } from '../../foundation/store/appState';
@@ -117,14 +117,11 @@ export class ShareService {
   cancelShares(shareKeys: readonly string[]): Promise<true> {
     return this.change<true>(async () => {
       const end = () => this.needs.api.deleteShares(shareKeys);
-      // When only the answer got lost, the second one says the same: links that have ended may be ended again.
-      const endAgain = (cause: unknown) => (isOfflineError(cause) ? end() : Promise.reject(cause));
-      const cancelled = await end()
-        .catch(endAgain)
-        .catch(cause => {
-          this.noteFailure(cause);
-          throw new ShareDeleteFailedError(cause, withReason(translate('取消分享失败'), cause));
-        });
+      // Links that have ended may be ended again, and the answer is the same.
+      const cancelled = await orIfDone(end(), end).catch(cause => {
+        this.noteFailure(cause);
+        throw new ShareDeleteFailedError(cause, withReason(translate('取消分享失败'), cause));
+      });
       this.show(shareActions.itemsRemoved({ shareKeys: cancelled }));
       this.cache.removeItems(listKey, cancelled);
       // No row is left whose end could ask for the next ones.
