@@ -48,7 +48,7 @@ export class Client {
     const frame = await until(() => this.frames().find(each => each.url().includes(address))!).catch(
       cause => {
         const there = this.frames().map(each => each.url());
-        throw new Error(`${address} isn't among ${there.join(', ')}:\n${this.program.output}`, { cause });
+        throw new Error(`${this.program.output}\n${address} isn't among ${there.join(', ')}`, { cause });
       },
     );
     await frame.waitForLoadState();
@@ -75,6 +75,8 @@ export class Client {
     await until(() => !this.frames().some(each => each.url().includes('/renderer/index.html')));
     await login.getByRole('tab', { name: provider }).click();
     await login.frameLocator('iframe').locator(`button[value="${account}"]`).click();
+    // People meet the main window in its place. What a page opens earlier would go with the sign-in window.
+    await until(() => login.page().isClosed());
     return this.page('index');
   }
 
