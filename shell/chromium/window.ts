@@ -22,6 +22,7 @@ import { setLook, setTitle, setZoom, showIcon } from './windowLook';
 const workLimitMs = 5000;
 /** By then a desktop takes pictures in a new size; on a busy machine only after the second. */
 const redrawPausesMs = [300, 2000];
+const closeAgainMs = 500;
 /** A page whose process dies again so soon is not loaded once more by itself. */
 const leastLifeMs = 10_000;
 
@@ -226,8 +227,8 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     for (const page of this.pages()) page.end();
     void this.opened
       .catch(() => this.found) // it couldn't be dressed, and would run on unseen
-      .then(({ target }) => target.session.send('Target.closeTarget', { targetId: target.id }))
-      .catch(() => {});
+      .then(({ target }) => closeForGood(target))
+      .catch(() => {}); // it is gone
     setImmediate(() => this.closed.emit());
   }
 
@@ -360,5 +361,13 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
 
   private inPage(work: (session: Session) => Promise<void>): void {
     void this.opened.then(({ target }) => work(target.session)).catch(() => {}); // the window is gone
+  }
+}
+
+/** The browser drops the command when a document comes into the window at that moment. */
+async function closeForGood({ id, session }: Target): Promise<never> {
+  for (;;) {
+    await session.send('Target.closeTarget', { targetId: id });
+    await sleep(closeAgainMs);
   }
 }
