@@ -134,12 +134,14 @@ test('a change of language in the middle of transfers loses none, and does none 
   await transferPage(page).open('下载');
   await transferPage(page).moves();
 
+  // Loaded anew, the window shows the section that it was opened with.
+  await (await client.page('settings')).page().close();
   await invoke(page, channels.settings.openSettings, undefined);
   const settings = await client.page('settings');
-  await settings.getByRole('navigation').getByText('常规设置').click();
   await settings.getByRole('combobox', { name: '界面语言' }).click();
   await settings.getByRole('option', { name: 'English' }).click();
   await settings.getByText('General Settings').waitFor();
+  await settings.locator('[aria-label="Interface Language"]:focus').waitFor();
   const tab = (name: string) => page.getByRole('tab', { name });
   for (const direction of ['Upload', 'Download']) {
     await tab(direction).click();

@@ -11,6 +11,7 @@ interface SelectProps<Value> {
   onChange: (value: Value) => void;
   label: string;
   disabled?: boolean;
+  autoFocus?: boolean;
   /** An arrow key in the open list chooses at once, instead of moving a mark that Enter chooses. */
   chooseOnArrow?: boolean;
   className?: string;
@@ -24,7 +25,7 @@ const keepKeys = (event: KeyboardEvent) => {
 const steps: Partial<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
 
 export function Select<Value extends string | number>(props: SelectProps<Value>) {
-  const { options, value, onChange, label, disabled, chooseOnArrow = false, className } = props;
+  const { options, value, onChange, label, disabled, autoFocus, chooseOnArrow = false, className } = props;
   const chooseNeighbour = (event: KeyboardEvent) => {
     const step = steps[event.key];
     const neighbour = step && options[options.findIndex(option => option.value === value) + step];
@@ -42,6 +43,7 @@ export function Select<Value extends string | number>(props: SelectProps<Value>)
       <Base.Trigger
         className={joinClasses('lu-select', className)}
         aria-label={label}
+        autoFocus={autoFocus}
         onKeyDown={event => {
           keepKeys(event);
           // Typing on a closed list would choose without showing what there is.

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { channels } from '../../bridge/channels';
 import type { NotificationSettings } from '../../common/settings';
 import { currentLanguage, type Language, translate } from '../foundation/i18n/i18n';
@@ -36,14 +36,22 @@ const languages: { value: Language; label: string }[] = [
 
 function LanguageRow() {
   const { ipc } = usePlatform();
-  // All pages are loaded anew in the other language, this one, too.
+  // All pages are loaded anew in the other language, this one, too. It then gives the focus back to this row.
   const choose = (language: Language) => {
     if (language === currentLanguage()) return;
+    history.replaceState('language', '');
     void attempt(() => ipc.invoke(channels.settings.setLanguage, language), translate('保存失败，请重试'));
   };
+  useEffect(() => history.replaceState(null, ''), []);
   return (
     <SettingRow title={translate('语言设置')} hint={translate('设置界面显示语言')}>
-      <Select label={translate('界面语言')} options={languages} value={currentLanguage()} onChange={choose} />
+      <Select
+        label={translate('界面语言')}
+        options={languages}
+        value={currentLanguage()}
+        autoFocus={history.state === 'language'}
+        onChange={choose}
+      />
     </SettingRow>
   );
 }
