@@ -4,6 +4,7 @@ import { downloadFile } from '../../../cloud/client/downloadFile';
 import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
 import { uploadFile } from '../../../cloud/client/uploadFile';
 import type { Fault } from '../../../cloud/control/Faults';
+import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { uploadPaths } from '../../../common/wire/uploadServer';
@@ -68,6 +69,37 @@ test.each([
   await page.transfers.retryUpload(task!.id);
   await expect.poll(rows).toEqual(['completed', 'completed']);
   expect(await page.contents()).toEqual({ 'a.txt': 'older'.repeat(200_000) });
+});
+
+test('of many uploads that replace one file the one chosen last stays, though each older one arrives while it is on its way', async () => {
+  await page.upload(page.file('a.txt', 'seen'));
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
+  page.transfers.clearAllCompleted();
+  const older = ['first', 'second', 'third'];
+  const questions: (() => void)[] = [];
+  page.drive.beforeCall = command => {
+    if (command === 'DiskFileUpload' && questions.length < older.length)
+      return new Promise<void>(send => questions.push(send));
+  };
+  for (const [at, text] of older.entries()) {
+    await page.replace(page.file('a.txt', text, text));
+    await expect.poll(() => questions).toHaveLength(at + 1);
+  }
+  const holdNextCommit = () =>
+    page.drive.user.control('PUT', 'faults', [{ match: { path: uploadPaths.commit }, held: true, times: 1 }]);
+  const held = async () =>
+    ((await page.drive.user.control('GET', 'log')) as LoggedRequest[]).filter(({ fault }) => fault?.held);
+  await holdNextCommit();
+  await page.replace(page.file('a.txt', 'last', 'last'));
+  for (const [at, send] of questions.entries()) {
+    await expect.poll(held).toHaveLength(at + 1);
+    send();
+    await expect.poll(page.contents).toEqual({ 'a.txt': older[at] });
+    await holdNextCommit();
+  }
+  await heal();
+  await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(Array(4).fill('completed'));
+  expect(await page.contents()).toEqual({ 'a.txt': 'last' });
 });
 
 test.each([false, true])(

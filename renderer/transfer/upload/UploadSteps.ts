@@ -50,6 +50,9 @@ interface Needs {
   perf: TransferPerfReporter;
 }
 
+/** Each older upload that arrives in the same place makes the grant void. Nobody has that many on their way. */
+const mostRenewals = 10;
+
 type Content = Pick<UploadParams, 'fileSha' | 'fileShaList' | 'fileSize'>;
 
 /** The two steps of each upload: getting ready, and sending. After each wait it may be canceled or paused. */
@@ -87,27 +90,33 @@ export class UploadSteps {
   ): Promise<TransferTaskSnapshot> {
     const { taskId } = input;
     const check = this.checkOf(taskId, isCurrent);
-    const params = prepared.uploadParams!;
+    let params = prepared.uploadParams!;
     const { fileSize, instantResult } = params;
     this.needs.tracker.markTransferStarted(taskId, {
       transferMode: 'normal',
       fileSize,
       channelCount: instantResult.channelCount,
     });
-    try {
-      return await sendFile(this.needs, input, params);
-    } catch (error) {
-      if (!(error instanceof GrantVoidError)) throw error;
-      check();
-      log.info(`[TransferService] grant of ${taskId} is void, asking for a new one: ${error.errorCode}`);
-      // It may have waited for long.
-      const content = await this.contentOf(input, params.target, check);
-      const renewed = await this.renewGrant(input, { ...params, ...content }, check);
-      if (renewed?.completedSnapshot) return renewed.completedSnapshot;
-      check();
-      if (!renewed?.uploadParams) throw error;
-      // What changes all the time would never get there otherwise.
-      return sendFile(this.needs, input, renewed.uploadParams, error.errorCode === contentChanged);
+    let mayHaveGrown = false;
+    for (let renewals = 0; ; renewals++) {
+      try {
+        return await sendFile(this.needs, input, params, mayHaveGrown);
+      } catch (error) {
+        if (!(error instanceof GrantVoidError) || renewals === mostRenewals) throw error;
+        check();
+        const hasChanged = error.errorCode === contentChanged;
+        if (hasChanged && mayHaveGrown) throw error;
+        // What changes all the time would never get there otherwise.
+        mayHaveGrown ||= hasChanged;
+        log.info(`[TransferService] grant of ${taskId} is void, asking for a new one: ${error.errorCode}`);
+        // It may have waited for long.
+        const content = await this.contentOf(input, params.target, check);
+        const renewed = await this.renewGrant(input, { ...params, ...content }, check);
+        if (renewed?.completedSnapshot) return renewed.completedSnapshot;
+        check();
+        if (!renewed?.uploadParams) throw error;
+        params = renewed.uploadParams;
+      }
     }
   }
 
