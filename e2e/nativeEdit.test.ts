@@ -3,8 +3,9 @@ import { readdirSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { besideName, rowOf, until } from './client';
+import { besideName, openMainFolder, rowOf, until } from './client';
 import { EditingDesk } from './EditingDesk';
 import { hasMousepad, hasWriter, Writer } from './editors';
 import { hasSmallDisk, SmallDisk } from './SmallDisk';
@@ -174,6 +175,30 @@ test.skipIf(!hasMousepad)(
     await desk.faults();
     await desk.mousepad.write('改名.txt', 'there');
     await expect.poll(async () => (await desk.files.tree())['别处/改名.txt']).toBe(sha1Of('there'));
+  },
+);
+
+test.skipIf(!hasMousepad)(
+  'what is saved before the answer to the rename of its document comes goes up without an alarm',
+  async () => {
+    const name = '旧名.txt';
+    const { cloud } = desk.files;
+    const { pdir_key: folder } = await desk.files.find('空文件.txt');
+    await uploadFile(cloud, { folder, name, content: Buffer.from('old') });
+    await openMainFolder(desk.page);
+    const file = await desk.files.find(name);
+    await desk.open(name);
+    await desk.mousepad.show(name);
+    await desk.faults({ match: { name: 'DiskFileRename' }, after: true, delayMs: 4000 });
+    const { keyboard } = desk.page.page();
+    await rowOf(desk.page, name).click(besideName);
+    await keyboard.press('F2');
+    await keyboard.type('改了');
+    await keyboard.press('Enter');
+    await until(async () => '改了.txt' in (await desk.files.tree()));
+    await desk.mousepad.write(name, 'meanwhile');
+    await desk.arrives(file, 'meanwhile');
+    expect(await desk.page.getByText(/云端文件已变化|上传失败/).allTextContents()).toEqual([]);
   },
 );
 

@@ -35,6 +35,8 @@ interface NativeEditingNeeds {
 export class NativeEditing {
   private uploader?: NativeEditBackupUploader;
   private uid = '';
+  /** Ends when the host knows of all renames and moves that were told up to now. */
+  private following = Promise.resolve();
   private readonly othersSaves: OthersSaves;
 
   constructor(private readonly needs: NativeEditingNeeds) {
@@ -65,9 +67,10 @@ export class NativeEditing {
   /** This client has moved these, or renamed files: documents that are open go on being saved there. */
   readonly follow = (items: readonly PlacedItem[]): void => {
     const places = items.map(({ key, name, isDir, parentKey }) => ({ key, name, isDir, parentKey }));
-    this.needs.platform.nativeOpen
+    const followed = this.needs.platform.nativeOpen
       .followItems(places)
       .catch(error => log.warn('[NativeEdit] followItems failed:', error));
+    this.following = this.following.then(() => followed);
   };
 
   /** Whatever was saved up to now is on its way when this ends. */
@@ -90,6 +93,11 @@ export class NativeEditing {
   readonly saves: EditSaves = {
     nextQuestion: (...save) => this.inSession(() => this.othersSaves.nextQuestion(...save)),
     goOnBeside: (...save) => this.inSession(() => this.othersSaves.goOnBeside(...save)),
+    settleMoves: async () => {
+      await this.needs.container.resolve(diskServiceToken).settleMoves();
+      await this.following;
+      await this.settle();
+    },
     noteSent: (...save) => this.othersSaves.noteSent(...save),
   };
 

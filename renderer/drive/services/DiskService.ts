@@ -53,6 +53,8 @@ export class DiskService {
   private readonly openFolder: OpenFolder;
   /** Folders that have left their place, with the folder that holds them now; none for those outside of the drive. */
   private readonly newParents = new Map<string, string | undefined>();
+  /** Renames and moves on their way. */
+  private readonly moves = new Set<Promise<unknown>>();
   private publishTimer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly needs: DiskServiceNeeds) {
@@ -176,12 +178,13 @@ export class DiskService {
   }
 
   async rename(item: DiskItem, newName: string): Promise<DiskItem> {
-    const renamed = await this.change([item.parentKey], () => this.mutator.rename(item, newName)).catch(
-      this.followIfDone([item], item.parentKey),
-    );
-    this.openFolder.showChanges();
-    this.needs.onItemRenamed(renamed);
-    return renamed;
+    const renaming = this.change([item.parentKey], async () => {
+      const renamed = await this.mutator.rename(item, newName);
+      this.openFolder.showChanges();
+      this.needs.onItemRenamed(renamed);
+      return renamed;
+    });
+    return this.followMove([item], item.parentKey, renaming);
   }
 
   /** What was moved before a failure stays moved. */
@@ -192,11 +195,17 @@ export class DiskService {
     onProgress?: OnProgress,
   ): Promise<void> {
     const dirKeys = [srcParentKey, dstParentKey, ...items.map(item => item.parentKey)];
-    await this.change(dirKeys, () =>
+    const moving = this.change(dirKeys, () =>
       this.mutator
         .move(items, srcParentKey, dstParentKey, onProgress)
         .finally(() => this.openFolder.showChanges()),
-    ).catch(this.followIfDone(items, dstParentKey));
+    );
+    await this.followMove(items, dstParentKey, moving);
+  }
+
+  /** Ends when it is known what became of each rename and move that is on its way now. */
+  async settleMoves(): Promise<void> {
+    await Promise.allSettled(this.moves);
   }
 
   async copy(
@@ -369,18 +378,29 @@ export class DiskService {
   }
 
   /**
-   * For a rename or move that has failed. The service may still do it when nobody waits for its answer any more: then the
-   * folder gets the items, and whoever follows them has to know.
+   * Waits for a rename or move. When it has failed, the service may still do it when nobody waits for its answer any more:
+   * then the folder gets the items, and whoever follows them has to know.
    */
-  private followIfDone = (items: readonly DiskItem[], dirKey: string) => (error: unknown) => {
-    const keys = new Set(items.map(({ key }) => key));
-    const look = () =>
-      this.queryDirContent(dirKey)
-        .then(found => this.noteMoved(found.filter(({ key }) => keys.has(key))))
-        .catch(failure => log.warn('Nobody knows whether items were moved', failure));
-    if (isOfflineError(error)) for (const pause of recheckPauses) setTimeout(look, pause);
-    throw error;
-  };
+  private async followMove<Result>(
+    items: readonly DiskItem[],
+    dirKey: string,
+    move: Promise<Result>,
+  ): Promise<Result> {
+    this.moves.add(move);
+    try {
+      return await move;
+    } catch (error) {
+      const keys = new Set(items.map(({ key }) => key));
+      const look = () =>
+        this.queryDirContent(dirKey)
+          .then(found => this.noteMoved(found.filter(({ key }) => keys.has(key))))
+          .catch(failure => log.warn('Nobody knows whether items were moved', failure));
+      if (isOfflineError(error)) for (const pause of recheckPauses) setTimeout(look, pause);
+      throw error;
+    } finally {
+      this.moves.delete(move);
+    }
+  }
 
   private noteMoved(items: DiskItem[]): void {
     for (const { isDir, key, parentKey } of items) if (isDir) this.newParents.set(key, parentKey);

@@ -125,6 +125,8 @@ export interface EditSaves {
   nextQuestion(target: EditTarget, copyId: string): Promise<UploadQuestion | undefined>;
   /** Others have saved there: the save goes on as another upload. Ends only when the cloud file isn't there either. */
   goOnBeside(target: EditTarget, copyId: string, turn: EditTurn): Promise<undefined>;
+  /** Ends when each save goes to where this client has renamed or moved its document, also with a late answer. */
+  settleMoves(): Promise<void>;
   /** The cloud file has got the save, and this version by it. */
   noteSent(copyId: string, fileVersion: number): void;
 }

@@ -34,6 +34,7 @@ const isFree = () => true;
 const editSaves: EditSaves = {
   nextQuestion: (...save) => othersSaves.nextQuestion(...save),
   goOnBeside: (...save) => othersSaves.goOnBeside(...save),
+  settleMoves: () => page.disk.settleMoves(),
   noteSent: (...save) => othersSaves.noteSent(...save),
 };
 beforeAll(async () => {

@@ -27,7 +27,7 @@ interface Needs {
  * Several people may edit one document, and a save replaces only what it continues. Whoever would take away others' saves
  * goes on in a file beside it, as after "save as": no text changes under anybody, and each has one file.
  */
-export class OthersSaves implements EditSaves {
+export class OthersSaves implements Omit<EditSaves, 'settleMoves'> {
   constructor(private readonly needs: Needs) {}
 
   async nextQuestion(target: EditTarget, copyId: string): Promise<UploadQuestion | undefined> {

@@ -3,7 +3,7 @@ import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { replacedIsGone, replacedIsOther } from '../../../common/wire/harbelOrdiskClient';
 import { inWords } from '../../foundation/errors';
 import { areBackupsOfOneFile, nativeEditBackupRoot } from '../model/editBackupPaths';
-import { TransferError, type UploadError } from '../model/errors';
+import { TransferError, transferErrorReasonOf, type UploadError } from '../model/errors';
 import type { EditSaves, SendQuestion, UploadContext, UploadIntent } from '../model/records';
 import type { RowFollower, TransferCore } from '../service/TransferCore';
 import { type UploadContexts, withoutHash } from './UploadContexts';
@@ -38,6 +38,24 @@ export class EditUploads implements RowFollower {
 
   /** Has the question sent with the version of the cloud file that the edit continues. */
   async ask(taskId: string, place: Omit<EditTarget, 'fileId'>, check: () => void, send: SendQuestion) {
+    try {
+      return await this.askOnce(taskId, place, check, send);
+    } catch (error) {
+      if (transferErrorReasonOf(error) === targetChangedReason) {
+        // Perhaps this client is moving the file itself: then another upload takes the edit there, and this one is over.
+        await this.needs.editSaves.settleMoves();
+        check();
+      }
+      throw error;
+    }
+  }
+
+  private async askOnce(
+    taskId: string,
+    place: Omit<EditTarget, 'fileId'>,
+    check: () => void,
+    send: SendQuestion,
+  ) {
     const { contexts, editSaves } = this.needs;
     const { nativeEditFileId: fileId = '', nativeEditLocalCopyId: copyId = '' } = contexts.get(taskId)!.input;
     const target = { fileId, ...place };
@@ -171,9 +189,11 @@ async function whenKnown<Answer>(asked: Promise<Answer | undefined>, check: () =
   return answer;
 }
 
+const targetChangedReason = 'native_edit_target_changed';
+
 const targetChanged = () =>
   new TransferError({
     code: 'transfer/native_edit_target_changed',
-    errorReason: 'native_edit_target_changed',
+    errorReason: targetChangedReason,
     ...inWords('edit/target-changed'),
   });
