@@ -214,8 +214,8 @@ export class DownloadHandOff {
   private takeFrame(start: Start, told: TransferTaskSnapshot): void {
     const { core, contexts, progress, scheduled, waits, reports } = this.needs;
     const { id: taskId, status } = told;
-    // Who cancels a task shows it as such.
-    if (status === 'canceled' || start.cancellation.signal.aborted) return;
+    // Who cancels a task shows it as such, unless its file had come before the host heard of that.
+    if (status === 'canceled' || (start.cancellation.signal.aborted && status !== 'completed')) return;
     // Reports may overtake the end.
     if (start.hasEnded && !isTerminalTransferStatus(status)) return;
     start.hasEnded = isTerminalTransferStatus(status);

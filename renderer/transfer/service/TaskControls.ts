@@ -119,14 +119,14 @@ export class TaskControls {
       if (scheduler.isDirTask(id)) folderBatches.seal(id);
     }
 
-    const onHost = descendants.filter(id => this.isOnHost(id));
-    const files = taskIds
-      .filter(id => !scheduler.isDirTask(id))
-      .map(id => ({
-        id,
-        isSameAttempt: scheduler.captureTaskAttempt(id),
-        handler: core.progressHandlers.get(id),
-      }));
+    const files = [
+      ...taskIds.filter(id => !scheduler.isDirTask(id)),
+      ...descendants.filter(id => this.isOnHost(id)),
+    ].map(id => ({
+      id,
+      isSameAttempt: scheduler.captureTaskAttempt(id),
+      handler: core.progressHandlers.get(id),
+    }));
     scheduler.together(() => {
       for (const id of taskIds) {
         downloadContexts.cutOff.delete(id);
@@ -134,12 +134,8 @@ export class TaskControls {
       }
     });
     if (descendants.length) void hostQueue.withdraw('canceled', descendants);
-    for (const id of onHost) {
-      this.letGo(id);
-      core.release(id);
-      void platform.download.cancel(id).catch(() => {}); // the folder is canceled either way
-    }
-    for (const id of taskIds) this.letGo(id);
+    for (const { id } of files) this.letGo(id);
+    // Until the host answers, it may tell that a file has come all the same.
     await Promise.all(files.map(({ id }) => platform.download.cancel(id)));
     if (core.isDisposed) return;
     const left = files.filter(

@@ -1,6 +1,7 @@
 import { mkdirSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { channels } from '../../../bridge/channels';
 import type { Fault } from '../../../cloud/control/Faults';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
@@ -95,6 +96,31 @@ test('canceled downloads read canceled, wherever they were, and nobody is told o
   await expect.poll(() => page.statuses()).toEqual(all('completed'));
   expectFiles();
 });
+
+test.each(['row', 'folder'])(
+  'a download that comes before the host hears that its %s is canceled reads completed',
+  async canceled => {
+    await page.drive.fill('/many', 2);
+    const [many] = await page.items();
+    await fault('download', { held: true });
+    page.download(canceled === 'row' ? await page.disk.queryDirContent(many!.key) : [many!]);
+    const ofFiles = (status: string) => page.rows().filter(row => !row.isDir && row.status === status).length;
+    await expect.poll(() => ofFiles('running')).toBe(2);
+    const { download, progressBus } = page.host.platform;
+    let come = 0;
+    progressBus.subscribeBatch(channels.transfer.progress, frames => {
+      come += frames.filter(({ status }) => status === 'completed').length;
+    });
+    const { cancel } = download;
+    vi.spyOn(download, 'cancel').mockImplementation(async id => {
+      await heal();
+      await expect.poll(() => come).toBe(2);
+      await cancel(id);
+    });
+    await page.transfers.cancelSelected(page.rows().flatMap(({ id, parentId }) => (parentId ? [] : [id])));
+    await expect.poll(() => ofFiles('completed')).toBe(2);
+  },
+);
 
 test('an upload that is paused while it waits for its turn is left out until it is started', async () => {
   await fault('upload', slow);
