@@ -22,7 +22,7 @@ beforeAll(async () => {
   client = await machine.startClient();
   page = await client.signIn('new');
   source = path.join(machine.folder, name);
-  writeFileSync(source, randomBytes(60 * mebibyte));
+  writeFileSync(source, randomBytes(24 * mebibyte));
   await page.getByText('暂无文件').waitFor();
   await dropFiles(page, [source]);
   await transfers().open('完成');
