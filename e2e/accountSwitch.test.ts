@@ -24,7 +24,6 @@ const frameOf = (name: string) => client.frames().find(frame => frame.url().incl
 
 test.skipIf(!hasBus)('an account switch that is given up leads back to the old account', async () => {
   const page = await client.page('index');
-  await until(() => !frameOf('login'));
   await tray.choose('切换账号');
   // As soon as there is one: the old window is still there, and this one has shown nothing.
   const login = await until(() => frameOf('login')!);

@@ -25,7 +25,11 @@ export class Tray {
   createTray(mainWindow: ShellWindow, switchAccount: () => void): void {
     const { shell, checkForUpdates, quit } = this.needs;
     this.destroyTray();
-    const show = () => bringWindowToFront(mainWindow);
+    const show = () => {
+      // While somebody changes accounts, the sign-in window is the only one.
+      const window = mainWindow.destroyed ? shell.windows.all()[0] : mainWindow;
+      if (window) bringWindowToFront(window);
+    };
     const tray = shell.menus.createTray({
       icon: this.icon(),
       tooltip: 'Harbel',
