@@ -65,6 +65,8 @@ export class Unpackings {
     const folder = rights.folder(right, uid, target);
     const chosen = paths && new Set(paths);
     const wanted = archive.listed.filter(({ path }) => !chosen || chosen.has(path));
+    // Another archive has taken the place of the one that was listed.
+    if (chosen && wanted.length < chosen.size) throw new Refusal(1020, 'not in the archive');
     const files = wanted.filter(({ isDir }) => !isDir);
     if (!password && files.some(({ isEncrypted }) => isEncrypted)) throw new Refusal(156318);
     const size = sizeOf(files);

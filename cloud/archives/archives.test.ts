@@ -81,6 +81,11 @@ test.each(['旧电脑.zip', '资料.7z', '资料.rar'])(
       result: { status: 2, total_file_num: 1, succ_file_num: 1 },
     });
     await unpack(name, order);
+    expect(
+      await unpack(name, { upload_all: false, list: ['说明.txt', 'of another archive.txt'] }),
+    ).toMatchObject({
+      retcode: 1020,
+    });
     expect(await unpacked()).toEqual({ '报告/第一季度.txt': report, '报告/第一季度(1).txt': report });
   },
 );
