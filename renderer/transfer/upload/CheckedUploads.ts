@@ -7,7 +7,7 @@ import { uploadWithConflictCheck } from '../conflicts/uploadWithConflictCheck';
 import type { ConflictCheckResult, UploadIntent } from '../model/records';
 import type { PersistenceCallbacks } from '../serviceDeps';
 import { type DriveContent, seenOf } from './Replacements';
-import type { UploadIntake } from './UploadIntake';
+import type { Inheritances, UploadIntake } from './UploadIntake';
 
 interface Needs extends Pick<DriveContent, 'queryDirContent' | 'serviceNow'> {
   platform: PlatformAdapter;
@@ -28,7 +28,10 @@ export interface SentFiles {
 export class CheckedUploads {
   constructor(private readonly needs: Needs) {}
 
-  async take(intent: UploadIntent & { filePaths: string[] }): Promise<SentFiles[]> {
+  async take(
+    intent: UploadIntent & { filePaths: string[] },
+    inheritances?: Inheritances,
+  ): Promise<SentFiles[]> {
     const { platform, intake, questions, stored, serviceNow } = this.needs;
     let sent: SentFiles[] = [];
     // Neither a slow service nor a kill meanwhile makes anybody think that nothing was dropped.
@@ -43,7 +46,7 @@ export class CheckedUploads {
           waiting.isCanceled() ? { canceled: true, fileActions: new Map() } : questions.resolve(conflicts),
         async addUploads(intents) {
           if (waiting.isCanceled()) return;
-          const taken = intents.map(intent => intake.take(intent));
+          const taken = intents.map(intent => intake.take(intent, undefined, undefined, inheritances));
           waiting.end();
           // Soon the names are taken by this upload itself: after a kill, nobody shall be asked about those.
           stored.writeSoon();

@@ -63,7 +63,11 @@ interface Item {
   size?: number;
   why?: Words;
   isFolderLink?: boolean;
+  inheritance?: RetryInheritance;
 }
+
+/** What earlier tries leave to the new ones, by the chosen path. */
+export type Inheritances = ReadonlyMap<string, RetryInheritance>;
 
 /** Paths that were chosen, as the next run finds them after a kill. */
 interface Untaken extends IntakeWatch {
@@ -79,7 +83,7 @@ interface Untaken extends IntakeWatch {
 interface Intake extends Untaken {
   trackedBatchId: string;
   scene?: TransferScene;
-  inheritance?: RetryInheritance;
+  inheritances: Inheritances;
   /** How many tasks the page expects. */
   expected: number;
   created: TransferTaskSnapshot[];
@@ -116,9 +120,10 @@ export class UploadIntake {
     wanted: UploadIntent,
     baseRelDir = '',
     batchId = newTaskId(),
-    inheritance?: RetryInheritance,
+    inheritances: Inheritances = new Map(),
   ): Promise<TransferTaskSnapshot[]> {
     const { core, tracker, choiceTime } = this.needs;
+    const [inheritance] = inheritances.values();
     const intent = { ...wanted, chosenAt: wanted.chosenAt ?? choiceTime() };
     const scene = inheritance?.scene ?? classifyUploadScene(intent, baseRelDir !== '');
     if (intent.wasSafeBox && !intent.safeToken)
@@ -131,7 +136,7 @@ export class UploadIntake {
       batchId,
       trackedBatchId: inheritance?.batchId ?? batchId,
       scene: inheritance?.scene,
-      inheritance,
+      inheritances,
       expected: paths.length,
       created: [],
       baseRelDir,
@@ -249,7 +254,7 @@ export class UploadIntake {
 
   private async takeChunk(intake: Intake, paths: string[]): Promise<void> {
     const { core, emptyFolders } = this.needs;
-    const { baseRelDir, known } = intake;
+    const { baseRelDir, known, inheritances } = intake;
     const expansions = await this.expand(paths);
     if (intake.isCanceled()) return;
     const items: Item[] = [];
@@ -257,6 +262,8 @@ export class UploadIntake {
     paths.forEach((path, at) => {
       const found = itemsOf(path, expansions[at], baseRelDir, intake.intent.imageOnly === true);
       const unknown = found.items.filter(({ path, relDir }) => !known.has(placeOf(path, relDir)));
+      // Of a folder, the first file goes on with what its row was.
+      if (unknown[0]) unknown[0].inheritance = inheritances.get(path);
       items.push(...unknown);
       emptyDirs.push(...found.emptyDirs);
       if (found.emptyDirs.length || unknown.length < found.items.length) intake.hasOthers = true;
@@ -323,7 +330,7 @@ export class UploadIntake {
 
   private createTask(
     intake: Intake,
-    { path, relDir, size, why, isFolderLink }: Item,
+    { path, relDir, size, why, isFolderLink, inheritance }: Item,
     isPaused: boolean,
   ): { snapshot: TransferTaskSnapshot; input: UploadTaskInput } {
     const { core, contexts, tracker } = this.needs;
@@ -352,8 +359,6 @@ export class UploadIntake {
       turn: { id: `${batchId}-${sha1Hex(placeOf(path, relDir))}`, at: 0 },
       ...(!relDir && seen?.[fileName] && { replacing: seen[fileName] }),
     });
-    const { inheritance } = intake;
-    intake.inheritance = undefined;
     tracker.startAttempt({
       taskId,
       direction: 'upload',

@@ -95,13 +95,14 @@ export class UploadRetries {
   /** All from one place of one intake. One by one, thousands would take minutes. */
   private async takeAgain(rows: Unread[]): Promise<TransferTaskSnapshot[]> {
     const { core, contexts, intake, checked, tracker } = this.needs;
-    const { id: journeyId, context } = rows[0]!;
-    const { input, relDir, dirBatchId, isUnchecked } = context;
-    const inheritance = tracker.captureRetryInheritance(journeyId, 'manual_retry', {
-      journeyId,
-      scene: classifyUploadScene(input, Boolean(relDir)),
-      hadFailure: true,
-    });
+    const { input, relDir, dirBatchId, isUnchecked } = rows[0]!.context;
+    const scene = classifyUploadScene(input, Boolean(relDir));
+    const inheritances = new Map(
+      rows.map(({ id, context }) => [
+        context.filePath,
+        tracker.captureRetryInheritance(id, 'manual_retry', { journeyId: id, scene, hadFailure: true })!,
+      ]),
+    );
     for (const { id } of rows) {
       tracker.forgetTask(id);
       core.release(id);
@@ -113,8 +114,8 @@ export class UploadRetries {
       filePaths: rows.map(({ context }) => context.filePath),
       seen: Object.fromEntries(rows.flatMap(({ context }) => Object.entries(context.input.seen ?? {}))),
     };
-    if (isUnchecked) return (await checked.take(intent)).flatMap(({ tasks }) => tasks);
-    return intake.take(intent, relDir, dirBatchId, inheritance);
+    if (isUnchecked) return (await checked.take(intent, inheritances)).flatMap(({ tasks }) => tasks);
+    return intake.take(intent, relDir, dirBatchId, inheritances);
   }
 
   private async retryEmptyFolder(

@@ -457,6 +457,27 @@ test.each([
   },
 );
 
+test.each([
+  { when: 'taken names were looked for', add: 'addCheckedUpload' },
+  { when: 'they were looked through', add: 'addUpload' },
+] as const)(
+  'dropped files that a kill cut off while $when stay selected when they start',
+  async ({ add }) => {
+    const filePaths = ['a.txt', 'b.txt', 'c.txt'].map(name => page.file(name, name));
+    const place = { pdirKey: page.drive.user.main, ppdirKey: '', targetPath: 'Harbel' };
+    void page.transfers[add]({ ...place, filePaths });
+    page.restartKilled();
+    // A selection knows tasks by their journeys.
+    const journeys = () =>
+      Object.fromEntries(page.rows().map(({ id, name }) => [name, page.transfers.attempts.journeyOf(id)]));
+    const before = journeys();
+    await page.transfers.startSelected(Object.values(before));
+    const completed = { 'a.txt': 'completed', 'b.txt': 'completed', 'c.txt': 'completed' };
+    await expect.poll(() => page.statuses()).toEqual(completed);
+    expect(journeys()).toEqual(before);
+  },
+);
+
 test('after a kill nobody is asked about a folder that the upload has made itself', async () => {
   const photos = path.dirname(page.file('a.txt', 'a', 'photos'));
   await refuse('DiskFileUpload', { hang: true });
