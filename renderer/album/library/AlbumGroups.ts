@@ -1,5 +1,6 @@
 import { ApiError } from '../../foundation/errors';
 import { failureText } from '../../foundation/network/failureText';
+import { orIfDone } from '../../foundation/network/orIfDone';
 import type { AppStore } from '../../foundation/store/appState';
 import { albumActions } from '../albumSlice';
 import type { AlbumGroup, AlbumPhoto, PhotoId } from '../records';
@@ -150,7 +151,7 @@ export class AlbumGroups {
     this.pending.add(change);
     this.show();
     try {
-      await this.sure(send);
+      await this.sure(() => orIfDone(send(), () => this.isDone(change)));
       this.groups = change(this.groups);
       this.keep();
     } catch (cause) {
@@ -160,6 +161,13 @@ export class AlbumGroups {
       this.noteChange();
       this.show();
     }
+  }
+
+  /** Whether the albums of the service have the change already. */
+  private async isDone(change: Change): Promise<boolean> {
+    this.noteChange();
+    const groups = await this.ask();
+    return JSON.stringify(change(groups)) === JSON.stringify(groups);
   }
 
   /** When it fails, the service may have done it all the same, and only the answer was lost. */

@@ -346,7 +346,7 @@ test('what was done shows also when its answer gets lost', async () => {
     ['LibDeletePicGroup', () => service.deleteGroup(album, '远行'), [{ totalCount: 350 }]],
   ] as const) {
     await drive.loseAnswer(command);
-    await expect(act()).rejects.toThrow();
-    await expect.poll(() => shown().groups).toMatchObject(groups);
+    await act();
+    expect(shown().groups).toMatchObject(groups);
   }
 });
