@@ -66,6 +66,8 @@ export class TransferPersistence {
   private readonly downloadContexts = new Map<string, DownloadStartInput>();
   private readonly downloadPendingInputs = new Map<string, DownloadTaskInput>();
   private readonly uploadFolders = new Map<string, MadeFolder>();
+  /** Outermost folders that the stored list lacks. A long list takes a while to write, so they have a small entry of their own. */
+  private readonly newFolders = new Map<string, MadeFolder>();
   /** Downloads that have left the list or come to their end since it was written. */
   private readonly dropped = new Set<string>();
   /** Records never change: each is turned into text once. */
@@ -87,6 +89,7 @@ export class TransferPersistence {
     this.uid = uid;
     this.latest = undefined;
     this.dropped.clear();
+    this.newFolders.clear();
     this.forgetWritten();
   }
 
@@ -105,8 +108,11 @@ export class TransferPersistence {
   removeDownloadPending = (taskId: string) => void this.downloadPendingInputs.delete(taskId);
   setUploadFolder = (key: string, folder: MadeFolder, isOutermost: boolean) => {
     this.uploadFolders.set(key, folder);
+    if (!isOutermost) return;
     // Somebody may move it at once. After a kill, nobody else would know where the rest of its files belongs.
-    if (isOutermost) this.writeSoon();
+    this.newFolders.set(key, folder);
+    this.writeNewFolders();
+    this.writeSoon();
   };
   removeUploadFolder = (key: string) => void this.uploadFolders.delete(key);
 
@@ -163,6 +169,10 @@ export class TransferPersistence {
         const own = this[name] as Map<string, unknown>;
         own.clear();
         for (const [id, record] of Object.entries(meta[name] ?? {})) own.set(id, record);
+      }
+      for (const [key, folder] of JSON.parse(this.storage.getString(this.newFoldersKey) ?? '[]')) {
+        this.newFolders.set(key, folder);
+        this.uploadFolders.set(key, folder);
       }
       for (const [id, context] of this.uploadContexts) this.uploadContexts.set(id, putContextRight(context));
       for (const [id, input] of this.downloadPendingInputs)
@@ -233,6 +243,7 @@ export class TransferPersistence {
     const gone = this.forgetFinished(lists);
     // Copied before the first pause: after it, uploads may go on under other ids than those in `lists`.
     const sides = this.sideRecords();
+    const folders = [...this.newFolders.keys()];
     const { inline, order, chunks } = partitionLists(lists, this.chunkOf, this.writtenChunks.keys());
     const texts = new Map<number, string>();
     for (const [number, lists] of chunks) texts.set(number, yield* this.listsText(lists));
@@ -266,9 +277,17 @@ export class TransferPersistence {
       }
     }
     this.lastMeta = meta;
+    for (const key of folders) this.newFolders.delete(key);
+    if (folders.length) this.writeNewFolders();
     if (!gone.length) return;
     for (const id of gone) this.dropped.delete(id);
     this.forgetTargets(gone);
+  }
+
+  private writeNewFolders(): void {
+    const { storage, newFolders, newFoldersKey } = this;
+    if (newFolders.size) storage.setString(newFoldersKey, JSON.stringify([...newFolders]));
+    else storage.removeKey(newFoldersKey);
   }
 
   /** What belongs to a task that can't be tried again is of no use. Answers such downloads. */
@@ -357,6 +376,10 @@ export class TransferPersistence {
 
   private get metaKey(): string {
     return transferTasksKey(this.uid);
+  }
+
+  private get newFoldersKey(): string {
+    return `new_upload_folders_${this.uid}`;
   }
 
   private chunkKey(number: number): string {

@@ -267,15 +267,18 @@ test.each([
   expect(restore().shown).toEqual([`a ${is.status}`, 'b completed']);
 });
 
-test('where the files of a folder go is written as soon as the folder is made', () => {
-  const { persistence, restore } = storeAndPersistence();
+test('where the files of a folder go is written as soon as the folder is made, and once', () => {
+  const { persistence, restore, entries } = storeAndPersistence();
   const dirBatchId = 'b';
+  persistence.setUploadContext('a', { input: {} as never, filePath: '/a', relDir: 'trip', dirBatchId });
   persistence.persistOnChange(state({}), state({ uploads: [task('a', 'preparing')] }));
   vi.advanceTimersByTime(6000);
-  persistence.setUploadContext('a', { input: {} as never, filePath: '/a', relDir: 'trip', dirBatchId });
   persistence.setUploadFolder('trip', { pdirKey: 'k', ppdirKey: '', dirBatchId }, true);
-  vi.advanceTimersByTime(1);
-  expect(restore().uploadFolders.get('trip')?.pdirKey).toBe('k');
+  for (const entriesThen of [2, 1]) {
+    expect(entries.size).toBe(entriesThen);
+    expect(restore().uploadFolders.get('trip')?.pdirKey).toBe('k');
+    vi.advanceTimersByTime(1);
+  }
 });
 
 test('the host forgets a download only when the next run would not go on with it', () => {
