@@ -491,17 +491,19 @@ test('after a kill nobody is asked about a folder that the upload has made itsel
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
 });
 
-test('what has come before a kill is not sent a second time, though its folder has been moved since', async () => {
+test('what has come before a kill is not sent a second time, though it has been moved since', async () => {
+  const { main } = page.drive.user;
   const photos = path.dirname(page.file('a.txt', 'a', 'photos'));
-  const place = { pdirKey: page.drive.user.main, ppdirKey: '', targetPath: 'Harbel' };
+  const place = { pdirKey: main, ppdirKey: '', targetPath: 'Harbel' };
   void page.transfers.addCheckedUpload({ ...place, filePaths: [photos] });
   await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
   // The lists were written last when the folder was taken.
   page.restart();
   const [made] = await page.items();
-  await page.disk.rename(made!, 'moved');
+  await page.disk.move(await page.disk.queryDirContent(made!.key), made!.key, main);
+  await page.disk.rename(made!, 'renamed');
   await page.transfers.startAll('upload');
   await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(['completed']);
-  const folders = (await page.items()).map(async ({ key }) => (await page.disk.queryDirContent(key)).length);
-  expect((await Promise.all(folders)).sort()).toEqual([0, 1]);
+  expect((await page.items()).map(({ name }) => name).sort()).toEqual(['a.txt', 'renamed']);
+  expect(await page.disk.queryDirContent(made!.key)).toEqual([]);
 });
