@@ -5,19 +5,22 @@ import sharp from 'sharp';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { CloudClient } from '../cloud/client/CloudClient';
 import { uploadFile } from '../cloud/client/uploadFile';
+import type { LoggedRequest } from '../cloud/control/RequestLog';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
-import { demoAccount, dropFiles } from './client';
+import { type Client, demoAccount, dropFiles } from './client';
 import { Machine } from './machine';
 
 let machine: Machine;
 let cloud: CloudClient;
+let client: Client;
 let page: Frame;
 beforeAll(async () => {
   machine = await Machine.start();
   cloud = machine.cloudClient();
   await cloud.signIn(demoAccount);
-  page = await (await machine.startClient()).signIn();
+  client = await machine.startClient();
+  page = await client.signIn();
   await page.getByRole('button', { name: '照片', exact: true }).click();
   await page.getByRole('tab', { name: '相册' }).waitFor();
 });
@@ -63,7 +66,7 @@ test('photos that were uploaded stand under their dates, and on home in one row'
   await page.getByRole('button', { name: '照片', exact: true }).click();
 });
 
-test('photos that are uploaded into an album join it, but no older one that has the name of one of them', async () => {
+test('photos that are uploaded into an album join it also after a quit, but no older one that has the name of one of them', async () => {
   const { main_dir_key: folder } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
   const days = ['2031-03-01', '2031-03-02', '2031-03-03'];
   const content = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg"/>');
@@ -74,13 +77,19 @@ test('photos that are uploaded into an album join it, but no older one that has 
   await card('旅行').click();
   await page.getByText('该相册暂无照片').waitFor();
 
+  await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, held: true }]);
   await dropFiles(page, await photosOf(days));
-  // While the names in the folder can't be read, nobody knows which photo is the new one.
-  await cloud.control('PUT', 'faults', [{ match: { name: 'DiskDirFileInfoList' }, status: 502 }]);
   await startUpload();
-  await page.getByText('服务器繁忙，请稍后重试').waitFor();
+  const log = async () => (await cloud.control('GET', 'log')) as LoggedRequest[];
+  const sent = async () => (await log()).filter(({ status }) => status === undefined);
+  await expect.poll(sent).toHaveLength(days.length);
+  expect(await client.quit()).toBe(0);
+  client = await machine.startClient();
+  page = await client.page('index');
+  await page.getByRole('button', { name: '照片', exact: true }).click();
+  await openTab('相册');
+  await card('旅行').click();
   await cloud.control('PUT', 'faults', []);
-  await startUpload();
   await page.getByText('已把 2 张照片加入当前相册，1 张因同名冲突未加入').waitFor();
   const { FileItem_items: photos } = await cloud.call(LibNewPageListGet, {
     lib_id: 2,

@@ -1,3 +1,4 @@
+import { uploadedPhotosToken } from '../album/library/UploadedPhotos';
 import type { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
 import { diskServiceToken } from '../drive/services/DiskService';
 import { libraryServiceToken } from '../files/library/LibraryService';
@@ -28,7 +29,7 @@ export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }:
   };
   return {
     onUploadCompleted(event: UploadCompletedEvent): void {
-      const { fileId, fileName, fileSize, pdirKey, ppdirKey, isSafeBox } = event;
+      const { fileId, fileName, fileSize, pdirKey, ppdirKey, isSafeBox, albumId } = event;
       const kind = classifyFileKind(fileName);
       beaconUploadResult(true, kind);
       refreshers.userInfo.schedule();
@@ -46,6 +47,10 @@ export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }:
           size: fileSize,
           modifyTime: event.fileMtime ?? Date.now(),
         });
+      if (fileId && albumId) {
+        const isRenamed = (event.cloudName ?? fileName) !== fileName;
+        container.resolve(uploadedPhotosToken).add(albumId, { fileId, pdirKey }, isRenamed);
+      }
       showFilesIn(pdirKey);
       if (kind === 'photo' || kind === 'video') refreshers.album.schedule();
     },

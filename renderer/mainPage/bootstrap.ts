@@ -1,6 +1,7 @@
 import { channels } from '../../bridge/channels';
 import { albumActions } from '../album/albumSlice';
 import { albumServiceToken } from '../album/library/AlbumService';
+import { uploadedPhotosToken } from '../album/library/UploadedPhotos';
 import { diskRecycleActions } from '../drive/diskRecycleSlice';
 import { diskActions } from '../drive/diskSlice';
 import { DirRefreshDebouncer } from '../drive/services/DirRefreshDebouncer';
@@ -100,6 +101,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     container.resolve(diskServiceToken).refreshCurrentDir(dirKey),
   );
   addEventListener('beforeunload', () => dirRefreshes.dispose());
+  addEventListener('beforeunload', () => void container.resolve(uploadedPhotosToken).join());
   const refreshers = createRefreshers(container, store);
 
   const forgetShares = () => container.resolve(shareServiceToken).forgetList();

@@ -69,10 +69,6 @@ const transferActions = (
   ...methods(transfers, ['scheduleDownload']),
   ...methods(instant, ['checkInstantUpload', 'checkInstantUploadBatch']),
 
-  getUploadSnapshots: action(
-    async (taskIds: readonly string[]) => transfers.getUploadSnapshotsByIds(taskIds),
-    withoutNetwork,
-  ),
   ...methods(
     transfers,
     [

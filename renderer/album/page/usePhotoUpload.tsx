@@ -1,21 +1,15 @@
 import { useState } from 'react';
 import { channels } from '../../../bridge/channels';
-import { diskServiceToken } from '../../drive/services/DiskService';
 import type { FileActions } from '../../fileList/fileMenus';
-import { useService } from '../../foundation/container/useService';
 import { translate } from '../../foundation/i18n/i18n';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { attempt } from '../../kit/message/attempt';
 import { showFailure, showToast } from '../../kit/message/feedbackToast';
 import { DirPickerDialog } from '../../picker/DirPickerDialog';
 import type { DirPickerChoice } from '../../picker/FolderPicker';
-import { baseNameOfPath } from '../../transfer/baseNameOfPath';
 import { placeOfChoice } from '../../transfer/menus/uploadPlace';
-import { transferServiceToken } from '../../transfer/service/TransferService';
 import { isPicture } from '../../transfer/upload/uploadNames';
 import { useTransfer } from '../../transfer/useTransfer';
-import { albumServiceToken } from '../library/AlbumService';
-import { moveUploadedPhotosIntoGroup } from './moveUploadedPhotosIntoGroup';
 
 interface LocalPhotos {
   photos: string[];
@@ -28,9 +22,6 @@ interface LocalPhotos {
 /** Sends photos to a folder of the drive, and single ones also into the open album. */
 export function usePhotoUpload(openGroupId: number | null) {
   const { fs, ipc } = usePlatform();
-  const transfers = useService(transferServiceToken);
-  const disk = useService(diskServiceToken);
-  const album = useService(albumServiceToken);
   const { uploadFiles } = useTransfer({ subscribeTasks: false });
   /** They wait for a folder of the drive to be chosen. */
   const [pending, setPending] = useState<LocalPhotos>();
@@ -56,32 +47,16 @@ export function usePhotoUpload(openGroupId: number | null) {
   };
 
   const upload = async (choice: DirPickerChoice) => {
-    const local = pending!;
-    const { photos, folders } = local;
+    const { photos, folders, groupId } = pending!;
     setPending(undefined);
-    const place = placeOfChoice(choice);
-    // The album of ungrouped photos has the number 0: new photos are in it anyway.
-    const groupId = (photos.length && local.groupId) || undefined;
-    const older = groupId
-      ? await disk.findFiles(place.pdirKey, new Set(photos.map(baseNameOfPath))).catch(error => {
-          // One of them could join the album in place of a photo that has its name.
-          setPending(local);
-          throw error;
-        })
-      : [];
-    const tasks = await uploadFiles.runOrThrow({
-      ...place,
+    await uploadFiles.runOrThrow({
+      ...placeOfChoice(choice),
       filePaths: [...photos, ...folders],
       imageOnly: true,
       origin: 'album_photo',
+      // The album of ungrouped photos has the number 0: new photos are in it anyway.
+      albumId: groupId || undefined,
     });
-    const single = tasks?.filter(({ localFilePath = '' }) => photos.includes(localFilePath));
-    if (!groupId || !single?.length) return;
-    const takenNames = new Set(older.map(({ name }) => name));
-    void moveUploadedPhotosIntoGroup(
-      { transfers, disk, album },
-      { tasks: single, pdirKey: place.pdirKey, takenNames, groupId },
-    );
   };
 
   const actions = {

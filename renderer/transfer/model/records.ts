@@ -31,6 +31,8 @@ export interface UploadIntent {
   safeToken?: string;
   imageOnly?: boolean;
   origin?: string;
+  /** The album that chosen photos join once they are in the drive. What lies in chosen folders joins none. */
+  albumId?: number;
   nativeEditFileId?: string;
   nativeEditLocalCopyId?: string;
   /** The stored intent has lost its token. */
@@ -245,8 +247,11 @@ export interface UploadCompletedEvent extends UploadOutcome {
   fileId?: string;
   fileMtime?: number;
   fileCtime?: number;
+  /** Not `fileName` where that was taken. */
+  cloudName?: string;
   transferMode: 'normal' | 'instant';
   isSafeBox?: boolean;
+  albumId?: number;
 }
 
 export interface UploadFailedEvent extends UploadOutcome {

@@ -67,11 +67,6 @@ export class TransferService {
     return this.parts.checked.take(intent);
   }
 
-  getUploadSnapshotsByIds(taskIds: readonly string[]): TransferTaskSnapshot[] {
-    const wanted = new Set(taskIds);
-    return this.parts.core.getTransferStateView().uploads.filter(({ id }) => wanted.has(id));
-  }
-
   /** For files and folders that lie in the safe box now: the list names nothing that was uploaded there. */
   maskUploads(keys: string[]): void {
     this.parts.frames.sweepDoneTasks(true);

@@ -73,7 +73,7 @@ export class InstantChecks {
     input: UploadTaskInput,
     target: UploadTarget,
     fileSize: number,
-    { fileId, fileMtime, fileCtime }: InstantUploadResult,
+    { fileId, fileMtime, fileCtime, filename: cloudName }: InstantUploadResult,
   ): UploadPrepareResult {
     const { taskId, displayName, fileName, filePath } = input;
     const { pdirKey, ppdirKey } = target;
@@ -94,6 +94,7 @@ export class InstantChecks {
       fileSize,
       fileMtime,
       fileCtime,
+      cloudName,
       transferMode: 'instant',
     });
     return { instantSuccess: true, fileSize, completedSnapshot };

@@ -7,7 +7,7 @@ import type { TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
 import type { UploadContexts } from './UploadContexts';
-import { isForSafeBox } from './uploadNames';
+import { albumOf, isForSafeBox } from './uploadNames';
 
 export interface UploadListeners {
   onUploadCompleted(event: UploadCompletedEvent): void;
@@ -53,10 +53,11 @@ export class UploadReports {
     this.completed.add(taskId);
     const { tracker, contexts, listeners } = this.needs;
     tracker.settleSuccess(taskId, { fileName, fileSize, transferMode });
-    const intent = contexts.get(taskId)?.input;
-    const isSafeBox = event.isSafeBox ?? (intent && isForSafeBox(intent) ? true : undefined);
+    const context = contexts.get(taskId);
+    const isSafeBox = event.isSafeBox ?? (context && isForSafeBox(context.input) ? true : undefined);
+    const albumId = context && albumOf(context);
     setTimeout(() =>
-      this.call('onUploadCompleted', () => listeners.onUploadCompleted({ ...event, isSafeBox })),
+      this.call('onUploadCompleted', () => listeners.onUploadCompleted({ ...event, isSafeBox, albumId })),
     );
   }
 

@@ -139,8 +139,8 @@ class FileOnItsWay {
     const { instantResult } = this.params;
     perf.record('upload', 'transfer', performance.now() - this.startedAt);
     perf.count('upload', 'done');
-    const { fileId, fileMtime, fileCtime } = instantResult;
-    const about = { fileId, fileMtime, fileCtime, transferMode: 'normal' } as const;
+    const { fileId, fileMtime, fileCtime, filename: cloudName } = instantResult;
+    const about = { fileId, fileMtime, fileCtime, cloudName, transferMode: 'normal' } as const;
     reports.notifyUploadCompletedOnce({ ...this.identity, fileName: name, ...about });
   }
 

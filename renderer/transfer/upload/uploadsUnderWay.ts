@@ -3,13 +3,14 @@ import type { TransferCore } from '../service/TransferCore';
 import type { CloudFolders } from './CloudFolders';
 import { replaces } from './Replacements';
 import type { UploadContexts } from './UploadContexts';
-import { isForSafeBox, uploadFileNameOf } from './uploadNames';
+import { albumOf, isForSafeBox, uploadFileNameOf } from './uploadNames';
 
 export interface UploadWay {
   /** The chosen one, and those below it as far as they have been made. */
   folders: string[];
   /** The name of the file there whose place it takes. */
   replaced?: string;
+  albumId?: number;
 }
 
 interface Needs {
@@ -27,6 +28,6 @@ export function uploadsUnderWay({ core, contexts, folders }: Needs): UploadWay[]
     if (!context || !isUnderWay || context.input.nativeEditFileId || isForSafeBox(context.input)) return [];
     const { input, filePath } = context;
     const replaced = replaces(context) && uploadFileNameOf(input, filePath, core.usesWindowsPaths());
-    return [{ folders: folders.wayOf(context), ...(replaced && { replaced }) }];
+    return [{ folders: folders.wayOf(context), albumId: albumOf(context), ...(replaced && { replaced }) }];
   });
 }
