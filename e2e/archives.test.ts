@@ -133,3 +133,14 @@ test('an archive reaches nothing outside of it, and without room it leaves nothi
   await press('Enter');
   expect(await unpacked(folder)).toEqual({ '里面.txt': '只有我该出现\n' });
 });
+
+test('nobody hears that unpacking has failed when only the answer to the order got lost', async () => {
+  const folder = await openArchive('资料.7z');
+  await nameOf('报告').waitFor();
+  const lost = { match: { path: '/api/v3/decompress' }, times: 1, after: true, drop: true };
+  await cloud.control('PUT', 'faults', [lost]);
+  await unpackHere();
+  await page.getByText('解压结果未知').waitFor();
+  await press('Escape');
+  await expect.poll(async () => Object.keys(await unpacked(folder))).toHaveLength(4);
+});

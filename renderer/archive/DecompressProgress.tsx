@@ -14,6 +14,7 @@ interface DecompressProgressProps {
   succFileNum?: number;
   /** A return code that the user can do something about. */
   errorCode?: number;
+  isUnanswered?: boolean;
   onCancel: () => void;
   onComplete: () => void;
   onPasswordSubmit: (password: string) => void;
@@ -25,8 +26,8 @@ const { ENCRYPTED, PASSWORD_WRONG, SPACE_INSUFFICIENT } = archiveRetCodes;
 /** Shows how the unpacking of an archive goes, and what it needs. */
 export function DecompressProgress({ visible, ...props }: DecompressProgressProps) {
   const [password, setPassword] = useState('');
-  const { status, errorCode, onCancel, onComplete } = props;
-  const state = stateOf(status, errorCode);
+  const { status, errorCode, isUnanswered, onCancel, onComplete } = props;
+  const state = stateOf(status, errorCode, isUnanswered);
   // While it runs, no button has the focus: the key that began it may still be down.
   const progress = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -106,6 +107,11 @@ export function DecompressProgress({ visible, ...props }: DecompressProgressProp
         </>
       ),
     }),
+    unknown: () => ({
+      title: translate('解压结果未知'),
+      body: <p className="decompress">{translate('网络不可用，文件可能仍会出现在目标文件夹，请稍后查看')}</p>,
+      footer: closeButton,
+    }),
     failed: () => ({
       title: translate('解压失败'),
       body: <p className="decompress">{translate('可以尝试下载后用其它应用打开')}</p>,
@@ -128,11 +134,12 @@ export function DecompressProgress({ visible, ...props }: DecompressProgressProp
   );
 }
 
-function stateOf(status: DecompressStatus, errorCode: number | undefined) {
+function stateOf(status: DecompressStatus, errorCode: number | undefined, isUnanswered = false) {
   if (status === 'done') return 'done';
   if (status !== 'failed') return 'running';
   if (errorCode === ENCRYPTED || errorCode === PASSWORD_WRONG) return 'password';
-  return errorCode === SPACE_INSUFFICIENT ? 'noSpace' : 'failed';
+  if (errorCode === SPACE_INSUFFICIENT) return 'noSpace';
+  return isUnanswered ? 'unknown' : 'failed';
 }
 
 interface ProgressProps extends Pick<DecompressProgressProps, 'progress' | 'totalFileNum' | 'succFileNum'> {

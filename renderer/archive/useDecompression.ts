@@ -5,6 +5,7 @@ import { decompressErrorCode } from '../drive/services/archiveErrors';
 import { type DecompressProgressInfo, diskPreviewServiceToken } from '../drive/services/DiskPreviewService';
 import { selectUserInfo } from '../foundation/account/useUser';
 import { useService } from '../foundation/container/useService';
+import { isOfflineError } from '../foundation/network/useAsyncAction';
 import { useAppSelector } from '../foundation/store/appState';
 import { runDecompression } from './runDecompression';
 
@@ -26,7 +27,11 @@ interface Order {
 interface Run extends Order {
   target: DecompressTarget;
   stop: AbortController;
-  progress: DecompressProgressInfo & { errorCode?: number };
+  progress: DecompressProgressInfo & {
+    errorCode?: number;
+    /** Nobody has heard whether it has begun. */
+    isUnanswered?: boolean;
+  };
 }
 
 /** Unpacks archives: asks where to, shows how far it is, and tells who may. */
@@ -56,7 +61,10 @@ export function useDecompression(downloadSourceProvider?: DownloadSourceProvider
     } catch (error) {
       if (signal.aborted) return;
       const errorCode = decompressErrorCode(error);
-      if (errorCode !== undefined || vipType > 0) return tell({ status: 'failed', progress: 0, errorCode });
+      if (errorCode !== undefined || vipType > 0) {
+        const isUnanswered = isOfflineError((error as Error).cause);
+        return tell({ status: 'failed', progress: 0, errorCode, isUnanswered });
+      }
       setRun(undefined);
       setVipGuideVisible(true);
     }

@@ -135,6 +135,9 @@ export const generalTexts = {
   开通会员: 'Get Membership',
   可以尝试下载后用其它应用打开: 'Try downloading it and opening it in another app',
   解压失败: 'Extraction failed',
+  解压结果未知: 'Extraction result unknown',
+  '网络不可用，文件可能仍会出现在目标文件夹，请稍后查看':
+    'The network is unavailable. The files may still arrive in the destination folder: look there later',
   打包下载: 'Packaged Download',
   无法核对本地编辑回传目标: 'Could not check where to upload the local edit',
   获取下载信息失败: 'Failed to get download info',
