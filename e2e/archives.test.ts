@@ -25,12 +25,14 @@ beforeAll(async () => {
 afterAll(() => machine?.stop());
 beforeEach(() => cloud.control('POST', 'reset'));
 
+const contentOf = (name: string) =>
+  readFileSync(fileURLToPath(new URL(`../cloud/seed/kinds/${name}`, import.meta.url)));
+
 /** A new folder with one of the archives that the cloud brings along, which is opened. Answers the folder's key. */
 async function openArchive(name: string): Promise<string> {
   const place = `archive ${++opened}`;
   const folder = await cloud.fill(place);
-  const content = readFileSync(fileURLToPath(new URL(`../cloud/seed/kinds/${name}`, import.meta.url)));
-  await uploadFile(cloud, { folder, name, content });
+  await uploadFile(cloud, { folder, name, content: contentOf(name) });
   await openMainFolder(page);
   await nameOf(place).click();
   await nameOf(name).click();
@@ -115,6 +117,15 @@ test('what is dropped while an archive is open goes into the folder that holds i
   writeFileSync(file, 'new');
   await dropFiles(page, [file]);
   await expect.poll(() => unpacked(folder)).toEqual({ '新.txt': 'new' });
+});
+
+test('a refresh lists an open archive anew that was replaced elsewhere', async () => {
+  const name = '旧电脑.zip';
+  const folder = await openArchive(name);
+  await nameOf('说明.txt').waitFor();
+  await uploadFile(cloud, { folder, name, content: contentOf('通向外面.zip'), replaces: true });
+  await press('F5');
+  await nameOf('里面.txt').waitFor();
 });
 
 test('an archive reaches nothing outside of it, and without room it leaves nothing', async () => {

@@ -80,6 +80,13 @@ export function useArchiveBrowser({
       });
       return true;
     },
+    /** Lists it anew: others may have replaced the archive. */
+    refreshArchive(): void {
+      if (!archiveItem) return;
+      trees.delete(versionOf(archiveItem));
+      previewService.archiveLinks.forget(archiveItem);
+      void show(archiveItem, topOf(archiveItem), textOf);
+    },
     /** As it was before. */
     restoreSession(item: DiskItem, crumbs: readonly ArchiveCrumb[]): void {
       void show(item, crumbs.length ? crumbs : topOf(item), textOf);

@@ -38,6 +38,11 @@ export class ArchiveLinks {
     });
   }
 
+  /** The file may hold something else by now. */
+  forget(archive: DiskItem): void {
+    this.known.delete(versionOf(archive));
+  }
+
   private async ask(archive: DiskItem): Promise<ArchiveDownloadSource> {
     const { key: fileId, parentKey, name: fileName } = archive;
     const files = [{ fileId, parentKey, fileName }];

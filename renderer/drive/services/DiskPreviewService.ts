@@ -68,7 +68,7 @@ export class DiskPreviewService {
   /** By the keys of their files. */
   private readonly askedPreviews = new Map<string, Promise<DocPreviewInfo>>();
 
-  private readonly archiveLinks: ArchiveLinks;
+  readonly archiveLinks: ArchiveLinks;
 
   constructor(private readonly needs: DiskPreviewNeeds) {
     this.archiveLinks = new ArchiveLinks(needs.diskApi);

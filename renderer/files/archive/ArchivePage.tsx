@@ -48,9 +48,8 @@ export function ArchivePage({ onPaste, dropHint, ...head }: ArchivePageProps) {
 
   const { reset } = selection;
   useEffect(() => reset(), [place, reset]);
-  const refresh = () => void (archiveItem && browser.openArchive(archiveItem));
   const unpacking = useUnpacking(walk, selectedItems);
-  const refreshEntry = useRefreshShortcut(refresh);
+  const refreshEntry = useRefreshShortcut(browser.refreshArchive);
   usePageShortcuts({
     onSelectAll: () => selection.setAll(true),
     onPaste,
