@@ -1,5 +1,10 @@
 // Shows the pages of a PDF, the first one as soon as it is there.
-import { GlobalWorkerOptions, getDocument, PasswordResponses } from '/pdfjs/build/pdf.min.mjs';
+import {
+  GlobalWorkerOptions,
+  getDocument,
+  PasswordResponses,
+  PDFDataRangeTransport,
+} from '/pdfjs/build/pdf.min.mjs';
 import { EventBus, PDFLinkService, PDFViewer } from '/pdfjs/web/pdf_viewer.mjs';
 
 const english = {
@@ -32,26 +37,45 @@ eventBus.on('pagesinit', () => {
   container.focus();
 });
 
-const loading = getDocument({
-  url: file,
-  cMapUrl: '/pdfjs/cmaps/',
-  standardFontDataUrl: '/pdfjs/standard_fonts/',
-  wasmUrl: '/pdfjs/wasm/',
-  iccUrl: '/pdfjs/iccs/',
-  // Of a long document only what is looked at.
-  disableStream: true,
-  disableAutoFetch: true,
-});
-// A frame may ask nothing by itself.
-loading.onPassword = (unlock, reason) => askPassword(reason === PasswordResponses.INCORRECT_PASSWORD, unlock);
+/** Asks for a part again while the line is broken: after one that failed, all pages to come would stay empty. */
+class Parts extends PDFDataRangeTransport {
+  async requestDataRange(begin, end) {
+    const answer = await fetchPart(begin, end).catch(() => {});
+    if (answer?.ok) this.onDataRange(begin, new Uint8Array(await answer.arrayBuffer()));
+    else if (answer && answer.status < 500) notice.textContent = await answer.text();
+    else setTimeout(() => this.requestDataRange(begin, end), 1000);
+  }
+}
+
+const fetchPart = (begin, end) => fetch(file, { headers: { range: `bytes=${begin}-${end - 1}` } });
 
 try {
+  const answer = await fetchPart(0, 2 ** 16);
+  if (answer.ok) await show(new Uint8Array(await answer.arrayBuffer()), answer.headers.get('content-range'));
+  // The service says why.
+  else notice.textContent = await answer.text();
+} catch {
+  notice.textContent = say('无法打开此文档');
+}
+
+async function show(beginning, range) {
+  const size = Number(range?.split('/')[1] ?? beginning.length);
+  const loading = getDocument({
+    range: new Parts(size, beginning),
+    cMapUrl: '/pdfjs/cmaps/',
+    standardFontDataUrl: '/pdfjs/standard_fonts/',
+    wasmUrl: '/pdfjs/wasm/',
+    iccUrl: '/pdfjs/iccs/',
+    // Of a long document only what is looked at.
+    disableStream: true,
+    disableAutoFetch: true,
+  });
+  // A frame may ask nothing by itself.
+  loading.onPassword = (unlock, reason) =>
+    askPassword(reason === PasswordResponses.INCORRECT_PASSWORD, unlock);
   const pdf = await loading.promise;
   viewer.setDocument(pdf);
   linkService.setDocument(pdf);
-} catch (error) {
-  // Where the service has refused, it says why.
-  notice.textContent = error.status ? await (await fetch(file)).text() : say('无法打开此文档');
 }
 
 // The address lives as long as it is used, and a page may be read for long.
