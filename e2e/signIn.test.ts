@@ -49,6 +49,18 @@ test.each([
   await signOut(await client.signIn());
 });
 
+test('a sign-in page that does not come says so, and takes its place when it comes after all', async () => {
+  const cloud = machine.cloudClient();
+  await cloud.control('PUT', 'faults', [{ match: { path: '/connect/' }, held: true }]);
+  await (await client.page('login')).evaluate(() => location.reload());
+  const login = await client.page('login');
+  const retry = login.getByRole('button', { name: '重试' });
+  await retry.waitFor();
+  await cloud.control('PUT', 'faults', []);
+  await login.frameLocator('iframe').getByRole('button', { name: '普通账号' }).waitFor();
+  expect(await retry.count()).toBe(0);
+});
+
 test('without the agreement the provider cannot be reached by keyboard either', async () => {
   const login = await client.page('login');
   const agreement = login.getByRole('checkbox');

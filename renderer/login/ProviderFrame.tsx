@@ -17,23 +17,22 @@ interface ProviderFrameProps {
 }
 
 export function ProviderFrame({ provider, inert }: ProviderFrameProps) {
-  const { state, onLoad, retry } = useFrameLoad();
+  const { state, attempt, onLoad, retry } = useFrameLoad();
   const isPageLoaded = usePageLoaded();
 
-  if (state === 'failed')
-    return (
-      <div className="login-frame" inert={inert}>
-        <LoadErrorState message={translate('登录页面加载失败，请刷新后重试')} onRetry={retry} />
-      </div>
-    );
   return (
     <div className="login-frame" inert={inert}>
       {state === 'loading' && <Loading size="large" delay={300} />}
+      {state === 'failed' && (
+        <LoadErrorState message={translate('登录页面加载失败，请刷新后重试')} onRetry={retry} />
+      )}
       {isPageLoaded && (
         // biome-ignore lint/a11y/useIframeTitle: a title would be a tooltip as well
         <iframe
+          key={attempt}
           aria-label="OAuth Login"
           src={addresses[provider]}
+          hidden={state === 'failed'}
           data-hidden={state === 'loading'}
           onLoad={onLoad}
         />

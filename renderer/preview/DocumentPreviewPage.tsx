@@ -15,7 +15,7 @@ interface DocumentPreviewPageProps {
 
 export function DocumentPreviewPage({ item, previewUrl, onClose }: DocumentPreviewPageProps) {
   const frame = useRef<HTMLIFrameElement>(null);
-  const { state, retry } = useFrameLoad();
+  const { state, attempt, onLoad, retry } = useFrameLoad();
   // Keys that are pressed in the frame stay there, but for what its page tells.
   const listen = useEffectEvent(({ source, data }: MessageEvent) => {
     if (source && source === frame.current?.contentWindow && data?.action === 'close') onClose();
@@ -28,18 +28,21 @@ export function DocumentPreviewPage({ item, previewUrl, onClose }: DocumentPrevi
   return (
     <PreviewLayer title={item.name} onClose={onClose}>
       {!previewUrl && <PreviewNotice>{translate('暂无预览链接')}</PreviewNotice>}
-      {state === 'failed' && (
+      {previewUrl && state === 'failed' && (
         <PreviewNotice>
           <LoadErrorState message={translate('网络异常，请稍后重试')} onRetry={retry} />
         </PreviewNotice>
       )}
-      {previewUrl && state !== 'failed' && (
+      {previewUrl && (
         // biome-ignore lint/a11y/useIframeTitle: a title would be a tooltip as well
         <iframe
+          key={attempt}
           ref={frame}
           className="document-preview"
           aria-label={item.name}
           src={previewUrl}
+          hidden={state === 'failed'}
+          onLoad={onLoad}
           sandbox="allow-scripts allow-same-origin"
         />
       )}

@@ -1,14 +1,31 @@
 import { useEffect, useState } from 'react';
 import '../../../bridge/page/globals';
 
-/** A frame tells its page of every load, and never whether it went well: the host does. */
+/** As long as the service has for its other answers. */
+const patienceMs = 15_000;
+
+/**
+ * A frame tells its page of every load, and never whether it went well: the host does. Nobody tells of an answer that
+ * doesn't come, so a late page counts as failed until it is there: its frame stays, hidden.
+ */
 export function useFrameLoad() {
-  const [state, setState] = useState<'loading' | 'shown' | 'failed'>('loading');
+  const [state, setState] = useState<'loading' | 'late' | 'shown' | 'failed'>('loading');
+  const [attempt, setAttempt] = useState(0);
   useEffect(() => vdBridge.window.on('frame-failed', () => setState('failed')), []);
+  useEffect(() => {
+    if (state !== 'loading') return;
+    const timer = setTimeout(setState, patienceMs, 'late');
+    return () => clearTimeout(timer);
+  }, [state]);
   return {
-    state,
+    state: state === 'late' ? 'failed' : state,
+    /** The key of the frame: each attempt has one of its own. */
+    attempt,
     // The browser's page about a failure loads, too, and may say so after the host.
     onLoad: () => setState(now => (now === 'failed' ? now : 'shown')),
-    retry: () => setState('loading'),
+    retry() {
+      setState('loading');
+      setAttempt(attempt + 1);
+    },
   };
 }

@@ -22,7 +22,7 @@ export const EmbeddedPageDialog = ({ address, label, onClose }: EmbeddedPageDial
 
 function EmbeddedPage({ address, label, onClose }: EmbeddedPageDialogProps) {
   const frame = useRef<HTMLIFrameElement>(null);
-  const { state, onLoad, retry } = useFrameLoad();
+  const { state, attempt, onLoad, retry } = useFrameLoad();
 
   useEffect(() => {
     const hear = ({ data, source }: MessageEvent) => {
@@ -34,12 +34,6 @@ function EmbeddedPage({ address, label, onClose }: EmbeddedPageDialogProps) {
     return () => window.removeEventListener('message', hear);
   }, [onClose]);
 
-  if (state === 'failed')
-    return (
-      <div className="embedded-page embedded-page--failed">
-        <LoadErrorState message={translate('网络异常，请稍后重试')} onRetry={retry} />
-      </div>
-    );
   return (
     <>
       {state === 'loading' && (
@@ -47,12 +41,19 @@ function EmbeddedPage({ address, label, onClose }: EmbeddedPageDialogProps) {
           <Loading size="large" delay={300} />
         </div>
       )}
+      {state === 'failed' && (
+        <div className="embedded-page embedded-page--failed">
+          <LoadErrorState message={translate('网络异常，请稍后重试')} onRetry={retry} />
+        </div>
+      )}
       {/* biome-ignore lint/a11y/useIframeTitle: a title would be a tooltip as well */}
       <iframe
+        key={attempt}
         ref={frame}
         className="embedded-page"
         aria-label={label}
         src={address}
+        hidden={state === 'failed'}
         onLoad={onLoad}
         sandbox="allow-same-origin allow-scripts allow-forms allow-popups"
       />
