@@ -83,7 +83,7 @@ test("what is pressed in a dialog of the frame doesn't reach the files behind it
   expect(await selected()).toEqual([]);
 });
 
-test('a problem can be described at once, and one key throws no description away', async () => {
+test('a problem can be described at once, and neither a key nor a failure throws the text away', async () => {
   await click('button', '用户头像');
   await click('button', '帮助与反馈');
   const field = page.frameLocator('iframe').getByRole('textbox');
@@ -91,7 +91,13 @@ test('a problem can be described at once, and one key throws no description away
   await type('long');
   await press('Escape');
   expect(await field.inputValue()).toBe('long');
-  await press('Escape');
+  const send = page.frameLocator('iframe').getByRole('button', { name: '发送' });
+  await cloud.control('PUT', 'faults', [{ match: { path: '/feedback.html' }, drop: true }]);
+  await send.click();
+  await page.frameLocator('iframe').getByText('网络异常，请稍后重试').waitFor();
+  expect(await field.inputValue()).toBe('long');
+  await cloud.control('PUT', 'faults', []);
+  await send.click();
   await hasFocus('文件 24.txt');
 });
 

@@ -33,6 +33,7 @@ const english = {
   '请通过反馈页面联系我们。': 'Please write to us on the feedback page.',
   请描述您遇到的问题或建议: 'Describe your problem or suggestion',
   发送: 'Send',
+  '网络异常，请稍后重试': 'Network error. Please try again later.',
   已发送: 'Sent',
   '感谢您的反馈。': 'Thank you for your feedback.',
   会员中心: 'Membership Center',
