@@ -210,6 +210,26 @@ test('a main window that was half outside comes back whole', async () => {
   expect(await index.evaluate(() => innerWidth)).toBe(1280);
 });
 
+test('what is said about a disabled version stays in the middle of the start-up window', async () => {
+  const cloud = machine.cloudClient();
+  await client.quit();
+  await cloud.control('PUT', 'update-policy', { disabled: true });
+  client = await machine.startClient();
+  const startup = await client.frame('/frame.html');
+  const box = await client.frame('/dialog.html');
+  await box.getByText('服务已停服，请稍后重试').waitFor();
+  const middle = (frame: Frame) => frame.evaluate(() => screenX + outerWidth / 2);
+  await until(async () => Math.abs((await middle(box)) - (await middle(startup))) < 5);
+  xdotool('mousemove', '960', '400', 'click', '1');
+  const ended = client.program.ended.then(code => ({ code }));
+  const pressed = () => void xdotool('key', 'Return');
+  const end = await until(() => Promise.race([ended, wait(200).then(pressed)]));
+  expect(end.code).toBe(0);
+  await cloud.control('PUT', 'update-policy', {});
+  client = await machine.startClient();
+  index = await client.page('index');
+});
+
 test('the sign-in window takes the place of the main window', async () => {
   const signOut = async () => {
     await index.evaluate(() => void vdBridge.auth.logout());

@@ -3,7 +3,7 @@ import { channels } from '../bridge/channels';
 import type { PowerEvent } from '../common/bridgeRecords';
 import { noProxy } from '../common/settings';
 import type { GuardDecision } from '../common/updatePolicy';
-import type { ShellPage } from '../shell/types';
+import type { ShellPage, ShellWindow } from '../shell/types';
 import { tellPages } from './bridge/tellPages';
 import type { Host } from './createHost';
 import { logPageConsoles } from './lifecycle/logPageConsoles';
@@ -149,7 +149,9 @@ async function start(host: Host): Promise<void> {
   host.serveBridge();
 
   const outcome = await step(guard.outcome);
-  if (!(await step(mayGoOn(host, outcome)))) return;
+  // What is said about a disabled version stands before this window.
+  if (outcome.ok && outcome.decision.kind === 'disabled') await step(startupWindow?.shown);
+  if (!(await step(mayGoOn(host, outcome, startupWindow?.window)))) return;
   mainWindowAllowed = true;
   trace.markStartup('version-guard-allowed');
 
@@ -263,12 +265,12 @@ function startVersionGuard({ trace, runVersionGuard }: Host) {
 }
 
 /** A guard that fails stops nobody from working. */
-async function mayGoOn(host: Host, outcome: GuardOutcome): Promise<boolean> {
+async function mayGoOn(host: Host, outcome: GuardOutcome, startupWindow?: ShellWindow): Promise<boolean> {
   try {
     if (!outcome.ok) throw outcome.error;
     const { decision } = outcome;
     if (decision.kind === 'disabled') await host.monitorStart.startMonitorOnce();
-    if (await applyGuardDecision(decision, host.upgradeService)) return true;
+    if (await applyGuardDecision(decision, host.upgradeService, startupWindow)) return true;
     log.info('[bootstrap] VersionGuard 阻断登录，decision:', decision.kind);
     return false;
   } catch (error) {

@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises';
 import type { GuardDecision } from '../../common/updatePolicy';
 import type { UpdateCheck, UpdateInfo } from '../../common/updateRecords';
 import { isMandatoryDecision } from '../../common/version/VersionGuard';
-import type { MessageOptions, Shell } from '../../shell/types';
+import type { MessageOptions, Shell, ShellWindow } from '../../shell/types';
 import type { GracefulQuit } from '../lifecycle/GracefulQuit';
 import { createMainLogger } from '../log/logger';
 import type { SettingsStore } from '../settings/SettingsStore';
@@ -180,10 +180,10 @@ export class UpgradeService {
   }
 
   /** This version is switched off: people can only read so, and go. */
-  async leaveDisabledVersion(): Promise<void> {
+  async leaveDisabledVersion(startupWindow?: ShellWindow): Promise<void> {
     const { settings, quit, shell } = this.needs;
     const texts = updateTexts[settings.getLanguage()];
-    await this.tell({ type: 'error', message: texts.disabled, buttons: [texts.quit] });
+    await this.tell({ type: 'error', message: texts.disabled, buttons: [texts.quit] }, startupWindow);
     quit.setQuitting(true);
     shell.app.quit();
   }
@@ -204,9 +204,9 @@ export class UpgradeService {
   }
 
   /** A frame with tabs can't carry the box; then it stands alone. */
-  private async tell(message: MessageOptions): Promise<void> {
+  private async tell(message: MessageOptions, startupWindow?: ShellWindow): Promise<void> {
     const { windows, dialogs } = this.needs.shell;
     const focused = windows.focused();
-    await dialogs.message(message, focused?.page ? focused : undefined);
+    await dialogs.message(message, startupWindow ?? (focused?.page ? focused : undefined));
   }
 }

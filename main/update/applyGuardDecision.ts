@@ -1,4 +1,5 @@
 import type { GuardDecision } from '../../common/updatePolicy';
+import type { ShellWindow } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
 import type { UpgradeService } from './UpgradeService';
 
@@ -8,10 +9,11 @@ const log = createMainLogger('versionGuardGlue');
 export async function applyGuardDecision(
   decision: GuardDecision,
   upgradeService: UpgradeService,
+  startupWindow?: ShellWindow,
 ): Promise<boolean> {
   if (decision.kind === 'normal') return true;
   if (decision.kind === 'disabled') {
-    await upgradeService.leaveDisabledVersion();
+    await upgradeService.leaveDisabledVersion(startupWindow);
     return false;
   }
   if (!upgradeService.comesByItself(decision)) {

@@ -117,7 +117,6 @@ export class PageDialogs implements ShellDialogs {
     const window = windows.create({
       ...size,
       title,
-      position: parent ? centreOf(parent, size) : centreOfClient(windows, size),
       background: backgrounds[theme],
       resizable: !fitsContent,
       minimizable: false,
@@ -143,6 +142,9 @@ export class PageDialogs implements ShellDialogs {
       const height = await page.evaluate<number>(`dialog.open(JSON.parse(${asCode(shown)}), '${theme}')`);
       if (fitsContent)
         window.setBounds({ height: window.bounds.height + height - window.contentSize.height });
+      // Only now: the window below may have been moved, or has just got its place.
+      const position = parent ? centreOf(parent, size) : centreOfClient(windows, size);
+      if (position) window.setBounds(position);
       window.show();
       return converse(page, answer);
     };
