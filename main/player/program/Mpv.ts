@@ -34,6 +34,9 @@ export interface Film {
   cookie: string;
 }
 
+/** In seconds. While a film can't be reached, the pauses between two tries grow up to this; then it has ended. */
+const longestPause = '60';
+
 /** In percent. What ends before this, with complaints of its decoder, has broken off. */
 const nearlyWhole = 90;
 
@@ -80,7 +83,8 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
     // Not as arguments of the program: every user of the machine can read those. Nor as a header: that would go with
     // the film when its host sends us elsewhere.
     const cookies = `${cookie}; path=/; domain=${target.host}`;
-    if (cookie) this.command(['set_property', 'stream-lavf-o', { cookies }]);
+    const reconnecting = { reconnect_delay_max: longestPause };
+    this.command(['set_property', 'stream-lavf-o', { ...reconnecting, ...(cookie && { cookies }) }]);
     this.command(['set_property', 'force-media-title', title]);
     // A sound would have no window else, and nothing to stop it with.
     // By name: their order has changed.
