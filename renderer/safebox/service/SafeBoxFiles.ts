@@ -29,11 +29,11 @@ export class SafeBoxFiles {
     throw new SafeBoxError({ code: 'safeBox/download_info_failed', message: translate('获取下载信息失败') });
   };
 
-  /** Nothing opens any more when the box was locked meanwhile. */
-  open = async (item: DiskItem): Promise<void> => {
+  /** Nothing opens any more when the box was locked or the request cancelled meanwhile. */
+  open = async (item: DiskItem, request: AbortSignal): Promise<void> => {
     const { opened } = this;
     const link = await this.getLink(item);
-    if (opened !== this.opened) return;
+    if (opened !== this.opened || request.aborted) return;
     opened.add(item.key);
     await this.needs.nativeOpen.open({
       ...link,

@@ -432,12 +432,15 @@ test.for([
 test('what was opened in applications is given up with the lock, also while it is on its way', async () => {
   const box = openBox();
   box.answers.SafeBoxFileBatchDownload = () => ({ safe_rsp: { file_list: [{ download_url: 'https://a' }] } });
-  await box.service.files.open(fileOf(0));
+  const { signal } = new AbortController();
+  await box.service.files.open(fileOf(0), signal);
+  // Cancelled by its user.
+  await box.service.files.open(fileOf(2), AbortSignal.abort());
   expect(box.nativeOpen.open).toHaveBeenCalledWith(
     expect.objectContaining({ fileId: 'f0', source: 'safe-box' }),
   );
   const letGo = box.holdUp('SafeBoxFileBatchDownload');
-  const opening = box.service.files.open(fileOf(1));
+  const opening = box.service.files.open(fileOf(1), signal);
   await box.service.lock();
   await letGo(0);
   await opening;
