@@ -141,7 +141,10 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     logExporter: new LogExporter(shell, new LogFiles(logFolder)),
     // The account switch needs the main window, which needs to know of it.
     isSwitchingAccount: () => accountSwitch.isSwitching(),
-    startAccountSwitch: () => accountSwitch.startAccountSwitch(),
+    startAccountSwitch() {
+      // A switch closes all windows, and without the window of a mandatory update the client ends.
+      if (!upgradeService.isMandatoryUpdatePending()) accountSwitch.startAccountSwitch();
+    },
   });
   const { mainWindow, settingsWindow, notificationPopup } = windows;
   const signingIn = createSignIn({ ...shared, webRequests, mainWindow });
