@@ -17,7 +17,7 @@ interface ProviderFrameProps {
 }
 
 export function ProviderFrame({ provider, inert }: ProviderFrameProps) {
-  const { state, attempt, onLoad, retry } = useFrameLoad();
+  const { frame, state, attempt, onLoad, retry } = useFrameLoad();
   const isPageLoaded = usePageLoaded();
 
   return (
@@ -30,6 +30,7 @@ export function ProviderFrame({ provider, inert }: ProviderFrameProps) {
         // biome-ignore lint/a11y/useIframeTitle: a title would be a tooltip as well
         <iframe
           key={attempt}
+          ref={frame}
           aria-label="OAuth Login"
           src={addresses[provider]}
           hidden={state === 'failed'}

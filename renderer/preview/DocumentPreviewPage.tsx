@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useEffectEvent } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { translate } from '../foundation/i18n/i18n';
 import { useFrameLoad } from '../foundation/page/useFrameLoad';
@@ -14,8 +14,7 @@ interface DocumentPreviewPageProps {
 }
 
 export function DocumentPreviewPage({ item, previewUrl, onClose }: DocumentPreviewPageProps) {
-  const frame = useRef<HTMLIFrameElement>(null);
-  const { state, attempt, onLoad, retry } = useFrameLoad();
+  const { frame, state, attempt, onLoad, retry } = useFrameLoad();
   // Keys that are pressed in the frame stay there, but for what its page tells.
   const listen = useEffectEvent(({ source, data }: MessageEvent) => {
     if (source && source === frame.current?.contentWindow && data?.action === 'close') onClose();
@@ -28,7 +27,7 @@ export function DocumentPreviewPage({ item, previewUrl, onClose }: DocumentPrevi
   return (
     <PreviewLayer title={item.name} onClose={onClose}>
       {!previewUrl && <PreviewNotice>{translate('暂无预览链接')}</PreviewNotice>}
-      {previewUrl && state === 'failed' && (
+      {state === 'failed' && (
         <PreviewNotice>
           <LoadErrorState message={translate('网络异常，请稍后重试')} onRetry={retry} />
         </PreviewNotice>

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import '../../../bridge/page/globals';
 
 /** As long as the service has for its other answers. */
@@ -9,15 +9,20 @@ const patienceMs = 15_000;
  * doesn't come, so a late page counts as failed until it is there: its frame stays, hidden.
  */
 export function useFrameLoad() {
+  const frame = useRef<HTMLIFrameElement>(null);
   const [state, setState] = useState<'loading' | 'late' | 'shown' | 'failed'>('loading');
   const [attempt, setAttempt] = useState(0);
   useEffect(() => vdBridge.window.on('frame-failed', () => setState('failed')), []);
   useEffect(() => {
     if (state !== 'loading') return;
-    const timer = setTimeout(setState, patienceMs, 'late');
+    const timer = setTimeout(() => {
+      // Only the empty document of a frame can be read. A page that has begun to come is shown as far as it is there.
+      setState(frame.current?.contentDocument ? 'late' : 'shown');
+    }, patienceMs);
     return () => clearTimeout(timer);
   }, [state]);
   return {
+    frame,
     state: state === 'late' ? 'failed' : state,
     /** The key of the frame: each attempt has one of its own. */
     attempt,

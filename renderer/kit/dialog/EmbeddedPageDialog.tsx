@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react';
+import { useEffect } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
 import { useFrameLoad } from '../../foundation/page/useFrameLoad';
 import { LoadErrorState } from '../LoadErrorState';
@@ -21,8 +21,7 @@ export const EmbeddedPageDialog = ({ address, label, onClose }: EmbeddedPageDial
 );
 
 function EmbeddedPage({ address, label, onClose }: EmbeddedPageDialogProps) {
-  const frame = useRef<HTMLIFrameElement>(null);
-  const { state, attempt, onLoad, retry } = useFrameLoad();
+  const { frame, state, attempt, onLoad, retry } = useFrameLoad();
 
   useEffect(() => {
     const hear = ({ data, source }: MessageEvent) => {
