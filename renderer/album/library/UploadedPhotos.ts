@@ -47,7 +47,9 @@ export class UploadedPhotos {
 
   /** Also when the page goes: the next one only hears of photos that arrive later. */
   async join(): Promise<void> {
-    await Promise.all(Array.from(this.albums, ([albumId, arrivals]) => this.joinOne(albumId, arrivals)));
+    await Promise.all(
+      Array.from(this.albums, ([albumId, arrivals]) => this.moveUploadedPhotosIntoGroup(albumId, arrivals)),
+    );
   }
 
   dispose(): void {
@@ -68,12 +70,13 @@ export class UploadedPhotos {
     this.timer = this.albums.size ? setTimeout(this.look, gatherFor) : undefined;
   };
 
-  private async joinOne(albumId: number, arrivals: Arrivals): Promise<void> {
+  private async moveUploadedPhotosIntoGroup(albumId: number, arrivals: Arrivals): Promise<void> {
     const photos = arrivals.photos.splice(0);
     if (!photos.length) return;
     try {
       await this.needs.album.movePhotosToGroup(ungrouped, albumId, photos);
       arrivals.joined += photos.length;
+      log.info(`已加入分组 ${albumId}：${photos.length} 张`);
     } catch (error) {
       log.warn('加入分组收尾失败：', error);
       if (error instanceof Error && isOfflineError(error.cause)) arrivals.photos.push(...photos);
