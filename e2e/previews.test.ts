@@ -119,22 +119,23 @@ test('the first page of a long document is there before the rest', async () => {
   await press('Escape');
 });
 
-test('pages that a broken line holds back come later, and when their address has ended, the document says so', async () => {
+test('pages that a broken line holds back come later', async () => {
   await open('300 页.pdf');
   await firstPage().waitFor();
-  const isBroken = [{ match: { path: '/file/' }, drop: true }];
-  await cloud.control('PUT', 'faults', isBroken);
+  await cloud.control('PUT', 'faults', [{ match: { path: '/file/' }, drop: true }]);
   await press('End');
   const requests = async () => (await cloud.control('GET', 'log')) as LoggedRequest[];
   await until(async () => (await requests()).some(({ fault }) => fault?.drop));
   await cloud.control('PUT', 'faults', []);
-  const lastPage = documentPage().locator('[data-page-number="300"] .textLayer span').first();
-  await lastPage.waitFor();
+  await documentPage().locator('[data-page-number="300"] .textLayer span').first().waitFor();
+  await press('Escape');
+});
 
+test('a document whose address has ended says so when somebody reads on', async () => {
+  await open('300 页.pdf');
+  await firstPage().waitFor();
   await cloud.control('POST', 'expire-links');
-  await documentPage()
-    .locator('#pages')
-    .evaluate(pages => pages.scrollTo(0, pages.scrollHeight / 2));
+  await press('End');
   await documentPage().getByText('链接已失效，请重新打开').waitFor();
   await press('Escape');
 });

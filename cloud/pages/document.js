@@ -41,9 +41,10 @@ eventBus.on('pagesinit', () => {
 class Parts extends PDFDataRangeTransport {
   async requestDataRange(begin, end) {
     const answer = await fetchPart(begin, end).catch(() => {});
-    if (answer?.ok) this.onDataRange(begin, new Uint8Array(await answer.arrayBuffer()));
-    else if (answer && answer.status < 500) notice.textContent = await answer.text();
-    else setTimeout(() => this.requestDataRange(begin, end), 1000);
+    const content = await answer?.arrayBuffer().catch(() => {});
+    if (!content || answer.status >= 500) setTimeout(() => this.requestDataRange(begin, end), 1000);
+    else if (answer.ok) this.onDataRange(begin, new Uint8Array(content));
+    else notice.textContent = new TextDecoder().decode(content);
   }
 }
 
