@@ -142,9 +142,13 @@ export class PageDialogs implements ShellDialogs {
       const height = await page.evaluate<number>(`dialog.open(JSON.parse(${asCode(shown)}), '${theme}')`);
       if (fitsContent)
         window.setBounds({ height: window.bounds.height + height - window.contentSize.height });
-      // Only now: the window below may have been moved, or has just got its place.
-      const position = parent ? centreOf(parent, size) : centreOfClient(windows, size);
-      if (position) window.setBounds(position);
+      const place = () => {
+        const position = parent ? centreOf(parent, size) : centreOfClient(windows, size);
+        if (position) window.setBounds(position);
+      };
+      place();
+      // A window that has just opened hears of its place late.
+      stops.push(parent?.moved.on(place));
       window.show();
       return converse(page, answer);
     };
