@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { Frame } from 'playwright-core';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -124,6 +125,7 @@ test('a refresh lists an open archive anew that was replaced elsewhere', async (
   const folder = await openArchive(name);
   await nameOf('说明.txt').waitFor();
   await uploadFile(cloud, { folder, name, content: contentOf('通向外面.zip'), replaces: true });
+  await wait(300); // An impatient one would be held back.
   await press('F5');
   await nameOf('里面.txt').waitFor();
 });

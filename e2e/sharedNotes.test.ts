@@ -38,6 +38,13 @@ async function openNotes(on: Machine): Promise<Frame> {
 const press = (keys: string) => page.page().keyboard.press(keys);
 const text = (on: Frame) => on.locator('.ql-editor, .cm-content');
 
+/** The button hears a moment late of what is typed, so it alone doesn't tell that this is saved. */
+async function saves(on: Frame, word: string): Promise<void> {
+  const latest = async () => (await notes.get((await notes.list())[0]!.note_id)).body;
+  await expect.poll(latest).toContain(word);
+  await on.getByRole('button', { name: '已保存' }).waitFor();
+}
+
 async function writeNote(): Promise<void> {
   await page.getByRole('button', { name: '新建', exact: true }).click();
   await page.getByRole('menuitem', { name: '新建笔记' }).click();
@@ -47,7 +54,7 @@ async function writeNote(): Promise<void> {
   await press('Enter');
   await press('Control+b');
   await keyboard.type('blue');
-  await page.getByRole('button', { name: '已保存' }).waitFor();
+  await saves(page, 'blue');
 }
 
 test('whoever only reads notes changes none, and nothing in them acts', async () => {
@@ -95,18 +102,18 @@ test('two machines that have a note open write in it by turns', async () => {
   const before = (await notes.list()).length;
   let expected = await text(page).innerText();
   for (const [on, word] of [
-    [otherPage, ' one'],
-    [page, ' two'],
-    [otherPage, ' three'],
+    [otherPage, 'one'],
+    [page, 'two'],
+    [otherPage, 'three'],
   ] as const) {
     // So long a note is taken for known.
     await setAhead(on, 10_000);
     await text(on).click();
     await on.page().keyboard.press('Control+End');
-    await on.page().keyboard.type(word);
-    expected += word;
+    await on.page().keyboard.type(` ${word}`);
+    expected += ` ${word}`;
     await expect.poll(() => text(on).innerText()).toBe(expected);
-    await on.getByRole('button', { name: '已保存' }).waitFor();
+    await saves(on, word);
   }
   expect(await notes.list()).toHaveLength(before);
 });
