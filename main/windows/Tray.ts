@@ -25,11 +25,8 @@ export class Tray {
   createTray(mainWindow: ShellWindow, switchAccount: () => void): void {
     const { shell, checkForUpdates, quit } = this.needs;
     this.destroyTray();
-    const show = () => {
-      // While somebody changes accounts, the sign-in window is the only one.
-      const window = mainWindow.destroyed ? shell.windows.all()[0] : mainWindow;
-      if (window) bringWindowToFront(window);
-    };
+    // While somebody changes accounts, whatever window there is comes to the front, as with another start.
+    const show = () => (mainWindow.destroyed ? shell.app.activated.emit() : bringWindowToFront(mainWindow));
     const tray = shell.menus.createTray({
       icon: this.icon(),
       tooltip: 'Harbel',

@@ -83,8 +83,8 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
     // Not as arguments of the program: every user of the machine can read those. Nor as a header: that would go with
     // the film when its host sends us elsewhere.
     const cookies = `${cookie}; path=/; domain=${target.host}`;
-    const reconnecting = { reconnect_delay_max: longestPause };
-    this.command(['set_property', 'stream-lavf-o', { ...reconnecting, ...(cookie && { cookies }) }]);
+    const reaching = { reconnect_delay_max: longestPause, ...(cookie && { cookies }) };
+    this.command(['set_property', 'stream-lavf-o', reaching]);
     this.command(['set_property', 'force-media-title', title]);
     // A sound would have no window else, and nothing to stop it with.
     // By name: their order has changed.
