@@ -21,8 +21,8 @@ export const feedbackRoutes = (cloud: Cloud, host: string): Route[] => [
         body: `<main><h1>${text('帮助与反馈')}</h1><form method="post">
 <p><label for="text">${text('请描述您遇到的问题或建议')}</label></p>
 <textarea id="text" name="text" required maxlength="5000"></textarea>
-<p role="alert" hidden>${text('网络异常，请稍后重试')}</p>
-<button class="main">${text('发送')}</button></form></main>
+<button class="main">${text('发送')}</button>
+<span role="alert" hidden>${text('网络异常，请稍后重试')}</span></form></main>
 <script type="module" src="/pages/feedback.js"></script>
 <script type="module" src="/pages/keys.js"></script>`,
       });
