@@ -85,7 +85,7 @@ export class Unpackings {
       ended: Promise.resolve(),
     };
     const folders = wanted.filter(({ isDir }) => isDir).map(({ path }) => path);
-    task.ended = this.run(task, order, folders);
+    task.ended = this.store.keepingContents(() => this.run(task, order, folders));
     this.tasks.set(id, task);
     return id;
   }

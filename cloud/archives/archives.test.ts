@@ -1,7 +1,10 @@
+import { buffer } from 'node:stream/consumers';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { ZipFile } from 'yazl';
 import { harbelOrdiskClient as drive } from '../../common/wire/harbelOrdiskClient';
 import type { CloudClient } from '../client/CloudClient';
 import { downloadFile } from '../client/downloadFile';
+import { uploadFile } from '../client/uploadFile';
 import { startTestCloud, type TestCloud } from '../testCloud';
 import { listedEntries } from './listedEntries';
 
@@ -120,6 +123,26 @@ test('a cancelled unpacking leaves nothing, and only its own account can tell of
   expect(await ask('/progress', { task_id })).toMatchObject({ result: { status: 1 } });
   expect(await ask('/cancel', { task_id })).toMatchObject({ retcode: 0 });
   expect(await unpacked()).toEqual({});
+});
+
+test('what is unpacked stays whole when the only other file with its content is deleted meanwhile', async () => {
+  const content = Buffer.from('nowhere else');
+  const zip = new ZipFile();
+  zip.addBuffer(content, 'a.txt');
+  zip.end();
+  const kinds = await user.fill('/kinds', 0, { kinds: true });
+  await uploadFile(user, { folder: kinds, name: 'a.zip', content: await buffer(zip.outputStream) });
+  const { file_id } = await uploadFile(user, { folder: user.main, name: 'a.txt', content });
+  const order = { ...(await sourceOf('a.zip')), parent_key: target, upload_all: true };
+
+  await user.control('PUT', 'pace', { seconds: 3 });
+  const started = await ask('', order);
+  const deleted = { dir_list: [], file_list: [{ file_id, pdir_key: user.main }] };
+  await user.call(drive.DiskDirFileBatchDeleteEx, deleted);
+  await user.call(drive.DiskRecycleDirFileClear, deleted);
+  const { decompress_task_id: task_id } = started.result.task;
+  await expect.poll(async () => (await ask('/progress', { task_id })).result.status).toBe(2);
+  expect(await unpacked()).toEqual({ 'a.txt': 'nowhere else' });
 });
 
 test('an archive whose link has died is not opened', async () => {

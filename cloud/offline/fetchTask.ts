@@ -22,9 +22,10 @@ export interface Fetching {
   checkRoom(): Promise<void>;
 }
 
-/** A file whose content the store has, and where it belongs below the chosen folder. */
+/** A file that has come, and where it belongs below the chosen folder. */
 export interface FetchedFile {
   path: string[];
+  draft: string;
   sha: string;
   size: number;
 }
@@ -60,8 +61,7 @@ export async function fetchTask(task: OfflineTask, needs: Needs): Promise<Fetche
   for (const [file, place] of paths) {
     const draft = fetching.draftOf(file);
     const sha = (await sha1Of(draft, signal))!;
-    store.blobs.keep(draft, sha);
-    files.push({ path: place, sha, size: (await stat(draft)).size });
+    files.push({ path: place, draft, sha, size: (await stat(draft)).size });
   }
   return files;
 }

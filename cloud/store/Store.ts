@@ -74,6 +74,8 @@ export class Store {
   readonly notes: NoteTable;
   private readonly blocks: BlockFolder;
   private readonly leftContents: LeftContents;
+  /** Works that are {@link keepingContents}. */
+  private keeping = 0;
   private readonly db: Database;
 
   constructor(folder: string) {
@@ -188,10 +190,17 @@ export class Store {
   /** Contents go as soon as nothing uses them: some users bring gigabytes and take them away again. Answers its stop. */
   dropUnusedContents(): () => void {
     const timer = setInterval(() => {
+      if (this.keeping) return;
       for (const sha of this.leftContents.takeUnused())
         for (const kept of this.keptOfContents) kept.remove(sha);
     }, 1000);
     return () => clearInterval(timer);
+  }
+
+  /** Until the work is over, all contents stay: it may need one whose only other file is deleted meanwhile. */
+  async keepingContents(work: () => Promise<void>): Promise<void> {
+    this.keeping++;
+    await work().finally(() => this.keeping--);
   }
 
   /** What was written outlives a loss of power half a minute later at most. Answers its stop. */
