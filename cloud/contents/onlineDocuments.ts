@@ -5,6 +5,7 @@ import { Refusal } from '../refusal';
 import { type Answer, type Route, redirect, refuse } from '../route';
 import { signedIn } from '../signedIn';
 import type { Account } from '../store/AccountTable';
+import { flush } from '../store/flush';
 import type { DriveNode } from '../store/NodeTable';
 import { page, signInFirst } from '../web/page';
 import { siteTexts } from '../web/siteTexts';
@@ -117,13 +118,16 @@ async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const found = documentOf(request, reader, cloud);
   if (!found) return reader ? gone() : signInFirst(request, cloud);
   const text = form.get('text') ?? '';
-  const content = { sha: cloud.store.blobs.add(text), size: Buffer.byteLength(text) };
   const { store } = cloud;
-  const { drive, activity } = store;
-  store.whole(() => {
-    const right = found.in_safe_box ? 'safe' : 'add';
-    drive.setContent(account.uid, found.key, content, store.clock.now(), right);
-    activity.record(account.uid, 'edit', 'web', found);
+  const { blobs, drive, activity } = store;
+  await store.keepingContents(async () => {
+    const content = { sha: blobs.add(text), size: Buffer.byteLength(text) };
+    await flush(blobs.pathOf(content.sha));
+    store.whole(() => {
+      const right = found.in_safe_box ? 'safe' : 'add';
+      drive.setContent(account.uid, found.key, content, store.clock.now(), right);
+      activity.record(account.uid, 'edit', 'web', found);
+    });
   });
   const address = docAddress(found, cloud);
   return redirect(reader ? withPass(address, reader, cloud) : address);

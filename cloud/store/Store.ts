@@ -191,8 +191,10 @@ export class Store {
   dropUnusedContents(): () => void {
     const timer = setInterval(() => {
       if (this.keeping) return;
-      for (const sha of this.leftContents.takeUnused())
-        for (const kept of this.keptOfContents) kept.remove(sha);
+      const unused = this.leftContents.takeUnused();
+      // Else a loss of power would bring back files whose contents are gone.
+      if (unused.length) this.save();
+      for (const sha of unused) for (const kept of this.keptOfContents) kept.remove(sha);
     }, 1000);
     return () => clearInterval(timer);
   }
@@ -205,15 +207,16 @@ export class Store {
 
   /** What was written outlives a loss of power half a minute later at most. Answers its stop. */
   saveRegularly(): () => void {
-    const save = () => {
-      try {
-        this.db.pragma('wal_checkpoint');
-      } catch {
-        // A full disk has room again some time, and the next turn takes all.
-      }
-    };
-    const timer = setInterval(save, 30_000);
+    const timer = setInterval(() => this.save(), 30_000);
     return () => clearInterval(timer);
+  }
+
+  private save(): void {
+    try {
+      this.db.pragma('wal_checkpoint');
+    } catch {
+      // A full disk has room again some time, and the next turn takes all.
+    }
   }
 
   private get keptOfContents(): BlobFolder[] {

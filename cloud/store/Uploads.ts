@@ -107,7 +107,7 @@ export class Uploads {
   }
 
   private async finish(key: string): Promise<string> {
-    const { blobs, blocks, grants, together } = this.needs;
+    const { nodes, blobs, blocks, grants, together } = this.needs;
     const known = grants.find(key);
     if (known?.listed) return known.listed;
     const grant = this.grant(key, known);
@@ -117,7 +117,9 @@ export class Uploads {
     if (file.size > largestWhole) this.spotFor(uid, grant);
     // Another upload of the same content may take the blocks, but only once it has listed the file.
     const isThere = () => this.hasSeen(uid, grant);
-    if (!isThere() && !(await blocks.isWhole(file)) && !isThere()) {
+    // The content that it replaces goes soon, and a loss of power mustn't take both.
+    const isReplacing = nodes.get(grant.file_id) !== undefined;
+    if (!isThere() && !(await blocks.isWhole(file, isReplacing)) && !isThere()) {
       blocks.drop(file);
       throw new Refusal(-89004);
     }
