@@ -9,6 +9,7 @@ import { createRequestService } from '../../foundation/request/RequestService';
 import { AlbumApi } from './AlbumApi';
 import { AlbumLocalStore } from './AlbumLocalStore';
 import { AlbumService } from './AlbumService';
+import { UploadedPhotos } from './UploadedPhotos';
 
 let cloud: TestCloud;
 beforeAll(async () => {
@@ -349,4 +350,15 @@ test('what was done shows also when its answer gets lost', async () => {
     await act();
     expect(shown().groups).toMatchObject(groups);
   }
+});
+
+test('uploaded photos join their album, also beside one that was uploaded before and is in it already', async () => {
+  const { album, inLibrary, inAlbum, openPage } = await openLibrary();
+  const uploaded = new UploadedPhotos({ album: openPage().service, transfers: { underWay: [] } });
+  onTestFinished(() => uploaded.dispose());
+  // The first two of them are in no album.
+  for (const { file_id: fileId, pdir_key: pdirKey } of (await inLibrary()).slice(48, 52))
+    uploaded.add(album, { fileId, pdirKey }, false);
+  await uploaded.join();
+  expect(await inAlbum()).toHaveLength(252);
 });

@@ -1,3 +1,4 @@
+import { batchesOf, runBatches } from '../../drive/services/batches';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
@@ -70,8 +71,11 @@ export class UploadedPhotos {
     this.timer = this.albums.size ? setTimeout(this.look, gatherFor) : undefined;
   };
 
-  private async moveUploadedPhotosIntoGroup(albumId: number, arrivals: Arrivals): Promise<void> {
-    const photos = arrivals.photos.splice(0);
+  private async moveUploadedPhotosIntoGroup(
+    albumId: number,
+    arrivals: Arrivals,
+    photos = arrivals.photos.splice(0),
+  ): Promise<void> {
     if (!photos.length) return;
     try {
       await this.needs.album.movePhotosToGroup(ungrouped, albumId, photos);
@@ -80,6 +84,11 @@ export class UploadedPhotos {
     } catch (error) {
       log.warn('加入分组收尾失败：', error);
       if (error instanceof Error && isOfflineError(error.cause)) arrivals.photos.push(...photos);
+      // The service moves all photos or none, and one that was uploaded before may be in an album already.
+      else if (photos.length > 1)
+        await runBatches(batchesOf(photos, 1), photo =>
+          this.moveUploadedPhotosIntoGroup(albumId, arrivals, photo),
+        );
     }
   }
 }
