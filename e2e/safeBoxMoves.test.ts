@@ -13,7 +13,7 @@ import { besideName, type Client, dropFiles, rowOf, until } from './client';
 import { noteOpened } from './editors';
 import { Machine } from './machine';
 
-const { DiskFileStarSet, DiskUserInfoGet } = harbelOrdiskClient;
+const { DiskFileRename, DiskFileStarSet, DiskUserInfoGet } = harbelOrdiskClient;
 const password = 'open sesame';
 
 let machine: Machine;
@@ -114,12 +114,12 @@ const places: { place: string; name: string; find(): Promise<Locator> }[] = [
   },
 ];
 
-async function moveIn(row: Locator, beforeAnswer = () => {}): Promise<void> {
+async function moveIn(row: Locator, beforeAnswer: () => unknown = () => {}): Promise<void> {
   await row.click({ button: 'right' });
   await page.getByRole('menuitem', { name: '移入保险箱', exact: true }).click();
   const yes = page.getByRole('alertdialog').getByRole('button', { name: '确定' });
   await yes.waitFor();
-  beforeAnswer();
+  await beforeAnswer();
   await yes.click();
 }
 
@@ -168,6 +168,18 @@ test('what is moved out again is what it was', async () => {
   const { files } = await drive.list(folder);
   expect(files.map(({ filename }) => filename)).toEqual(['home.txt']);
   expect(await drive.contentOf(files[0]!)).toEqual(Buffer.from('home'));
+});
+
+test('a move that never arrived is no success, though the document has got another name elsewhere', async () => {
+  await cloud.ask(`/create?type=tdoc&pdirKey=${folder}`);
+  const { files } = await drive.list(folder);
+  const { file_id, filename } = files.find(({ ext_info }) => ext_info?.valdren_docs_info)!;
+  await page.page().keyboard.press('F5');
+  await cloud.control('PUT', 'faults', [{ match: { name: 'SafeBoxMoveIn' }, times: 1, drop: true }]);
+  await moveIn(rowOf(page, filename), () =>
+    cloud.call(DiskFileRename, { pdir_key: folder, file_id, filename: 'renamed' }),
+  );
+  await page.getByText('网络不可用，请检查网络连接').waitFor();
 });
 
 test('a folder takes the last save of a document deep in it along, and no copy stays here', async () => {

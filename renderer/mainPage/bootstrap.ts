@@ -152,8 +152,14 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       const keys = await rememberAwaited(userScopedStorage, items, settled);
       const disk = container.resolve(diskServiceToken);
       return {
-        // The service moves all of the items or none.
-        isDone: async () => !(await disk.hasItem(items[0]!)),
+        async isDone() {
+          // The service moves all of the items or none.
+          const [missing] = await disk.findUnreachable(items.slice(0, 1));
+          if (!missing) return false;
+          // Online documents can't be downloaded: only their folder tells that they are there.
+          const there = await disk.queryDirContent(missing.parentKey);
+          return !there.some(({ key }) => key === missing.key);
+        },
         follow() {
           locked.forget(items, keys);
           container.resolve(transferServiceToken).maskUploads(keys);

@@ -8,7 +8,6 @@ import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
-import { isGone } from '../api/isGone';
 import { toDiskItem } from '../api/toDiskItem';
 import { DirSnapshotCache } from '../listing/DirSnapshotCache';
 import { DiskListLoader } from '../listing/DiskListLoader';
@@ -283,27 +282,6 @@ export class DiskService {
 
   findCloudFile(place: CloudFilePlace, top: TopFolders): Promise<DiskItem | undefined> {
     return findCloudFile(this, place, top);
-  }
-
-  /** Whether it is still in the drive. Fails when that can't be told. */
-  async hasItem({
-    key,
-    name,
-    parentKey,
-    isDir,
-  }: Pick<DiskItem, 'key' | 'name' | 'parentKey' | 'isDir'>): Promise<boolean> {
-    if (!isDir) {
-      const { mainDirKey = '', rootDirKey = '' } = this.needs.store.getState().user.info ?? {};
-      const place = { fileId: key, fileName: name, pdirKey: parentKey };
-      return (await this.findCloudFile(place, { mainDirKey, rootDirKey })) !== undefined;
-    }
-    return this.getBreadcrumb(key).then(
-      () => true,
-      error => {
-        if (isGone(error)) return false;
-        throw error;
-      },
-    );
   }
 
   findUnreachable<Item extends PlacedItem>(items: readonly Item[]): Promise<Item[]> {
