@@ -182,6 +182,25 @@ test('a move that never arrived is no success, though the document has got anoth
   await page.getByText('网络不可用，请检查网络连接').waitFor();
 });
 
+test('a document that is open can still be saved when nobody knows whether it has moved', async () => {
+  const name = 'open.txt';
+  await upload(name, Buffer.from('old'));
+  await page.page().keyboard.press('F5');
+  const copy = await openCopyOf(name);
+  await moveIn(rowOf(page, name), () =>
+    cloud.control('PUT', 'faults', [{ match: { path: '/' }, drop: true }]),
+  );
+  await rowOf(page, name).waitFor({ state: 'detached' });
+  await cloud.control('PUT', 'faults', []);
+  await rowOf(page, name).waitFor();
+  writeFileSync(copy, 'new');
+  const content = async () => {
+    const { files } = await drive.list(folder);
+    return String(await drive.contentOf(files.find(({ filename }) => filename === name)!));
+  };
+  await expect.poll(content).toBe('new');
+});
+
 test('a folder takes the last save of a document deep in it along, and no copy stays here', async () => {
   const way = ['外', '中', '内'];
   let inner = main;

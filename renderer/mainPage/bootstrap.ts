@@ -160,8 +160,8 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
           const there = await disk.queryDirContent(missing.parentKey);
           return !there.some(({ key }) => key === missing.key);
         },
-        follow() {
-          locked.forget(items, keys);
+        follow(isCertain = true) {
+          locked.forget(items, isCertain ? keys : []);
           container.resolve(transferServiceToken).maskUploads(keys);
           saveTransfers();
         },

@@ -26,10 +26,15 @@ const batchSize = 10;
 /** In milliseconds: what was given up may still be done for a while. */
 const laterLooks = [5000, 15_000, 40_000];
 
+/** The last look is made again until the line is back: copies stay here as long as nobody can tell. */
 async function followLate({ isDone, follow }: PreparedMove): Promise<void> {
-  for (const pause of laterLooks) {
-    await new Promise(resolve => setTimeout(resolve, pause));
-    if (await isDone().catch(() => false)) return follow();
+  for (let look = 0; look < laterLooks.length; look++) {
+    await new Promise(resolve => setTimeout(resolve, laterLooks[look]));
+    try {
+      if (await isDone()) return follow();
+    } catch (error) {
+      if (isOfflineError(error) && look === laterLooks.length - 1) look--;
+    }
   }
 }
 
@@ -120,7 +125,7 @@ export class SafeBoxChanges {
       if (!isOfflineError(error)) throw error;
       const isDone = await move.isDone().catch(() => undefined);
       // They may lie in the box when nobody can tell.
-      if (isDone === undefined) move.follow();
+      if (isDone === undefined) move.follow(false);
       if (!isDone) {
         void followLate(move);
         throw error;

@@ -417,6 +417,21 @@ test('files that come into the box after the client has given up leave the drive
   expect(box.onMovedIntoSafeBox.mock.calls).toEqual([[items]]);
 });
 
+test('files that came into the box leave no copy here, also when the line was away for minutes', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const hasMovedIn = vi.fn(async () => true);
+  const box = openBox({ hasMovedIn });
+  box.answers.SafeBoxMoveIn = noLine;
+  hasMovedIn.mockRejectedValue(noLine());
+  await expect(box.service.changes.moveIn([fileOf(0)], '')).rejects.toThrow();
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(box.onMovedIntoSafeBox).toHaveBeenCalledTimes(1);
+  hasMovedIn.mockResolvedValue(true);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(box.onMovedIntoSafeBox).toHaveBeenCalledTimes(2);
+});
+
 test.for([
   { isOpen: true, token: 'first' },
   { isOpen: false, token: 'own' },

@@ -28,8 +28,8 @@ export interface SafeBoxServiceNeeds {
 export interface PreparedMove {
   /** Whether the service has moved the items. Fails when that can't be told. */
   isDone(): Promise<boolean>;
-  /** To be called when the items have left the drive. */
-  follow(): void;
+  /** To be called when the items have left the drive. When they only may have, open documents can still be saved. */
+  follow(isCertain?: boolean): void;
 }
 
 export const safeBoxServiceToken = createServiceToken<SafeBoxService>('SafeBoxService');
