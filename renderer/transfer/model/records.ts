@@ -76,6 +76,8 @@ export interface UploadContext {
   replacing?: SeenFile;
   /** The other file that its row speaks of: it lies where `replacing` was, and the next retry may replace it. */
   found?: SeenFile;
+  /** The cloud file's version once it has this content. It is no new one when the file had the same before. */
+  madeVersion?: number;
   /** The name by which the service knows the upload, and the time of the last question about it. */
   turn?: EditTurn;
   nativeEditRetryBackup?: string;

@@ -127,6 +127,31 @@ test.each([false, true])(
   },
 );
 
+test('what others save after an upload that brought nothing new stays when an older one is tried again', async () => {
+  const { user } = page.drive;
+  const put = (text: string) =>
+    uploadFile(user, { folder: user.main, name: 'a.txt', content: Buffer.from(text), replaces: true });
+  await put('seen');
+  const drop = async (file: string) => {
+    const place = { pdirKey: user.main, ppdirKey: '', targetPath: 'Harbel' };
+    void page.transfers.addCheckedUpload({ ...place, filePaths: [file] });
+    const question = () => page.transfers.nameQuestions.getOpen();
+    await expect.poll(question).toBeDefined();
+    question()!.answer({ action: 'replace', applyAll: false });
+  };
+  await refuse('DiskFileUpload', { drop: true });
+  await drop(page.file('a.txt', 'mine'));
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'failed' });
+  await heal();
+  await drop(page.file('a.txt', 'seen', 'other'));
+  const rows = () => page.rows().map(({ status, errorMessage }) => errorMessage ?? status);
+  await expect.poll(rows).toEqual(['已被较新的上传取代，重试将替换它', 'completed']);
+  await put('theirs');
+  await page.transfers.retryUpload(ownRow());
+  await expect.poll(rows).toEqual(['completed', '要替换的文件在别处有更新，重试将替换它']);
+  expect(await page.contents()).toEqual({ 'a.txt': 'theirs' });
+});
+
 test('the record of a chosen file does not grow with the number of the others, and after a kill all of them go on', async () => {
   const names = Array.from({ length: 100 }, (_, at) => `${at}.txt`);
   await page.upload(...names.map(name => page.file(name, 'old')));

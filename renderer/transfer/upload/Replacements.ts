@@ -119,7 +119,7 @@ export class Replacements implements RowFollower {
       if (this.overtaken.has(taskId)) throw failed('upload/outdated', outdated);
       try {
         const answer = await send(this.nextQuestion(taskId));
-        this.noteGrant(taskId, answer);
+        this.noteAnswer(taskId, answer);
         return answer;
       } catch (error) {
         const ret = error instanceof UploadError && error.ret;
@@ -165,15 +165,16 @@ export class Replacements implements RowFollower {
   }
 
   /** From now on it may replace only what the service has found there. */
-  private noteGrant(
+  private noteAnswer(
     taskId: string,
     { instantSuccess, fileId: key = '', fileVersion = 1 }: InstantUploadResult,
   ): void {
     const { contexts } = this.needs;
     const context = contexts.get(taskId);
-    if (instantSuccess || !context || !replaces(context) || context.replacing) return;
-    const replacing = fileVersion > 1 ? { key, version: fileVersion - 1, modifyTime: 0 } : nothing;
-    contexts.keep(taskId, { ...context, replacing });
+    if (!context || !replaces(context)) return;
+    const before = fileVersion > 1 ? { key, version: fileVersion - 1, modifyTime: 0 } : nothing;
+    const { replacing = instantSuccess ? undefined : before } = context;
+    contexts.keep(taskId, { ...context, replacing, madeVersion: fileVersion });
   }
 
   /** An older service replaces whatever is there: for it, this fails when that isn't what the upload may replace. */
@@ -287,8 +288,8 @@ export class Replacements implements RowFollower {
     for (const { id } of ended) {
       this.overtaken.add(id);
       // What the newer one has made of the file. The next run can't find that out: of what has arrived, it knows only the row.
-      const { replacing } = successors.get(id)!;
-      const found = replacing?.version && { ...replacing, version: replacing.version + 1 };
+      const { replacing, madeVersion: version } = successors.get(id)!;
+      const found = replacing?.version && { ...replacing, version };
       if (found) contexts.keep(id, { ...contexts.get(id)!, found });
       tracker.settleCancelled(id, 'cancel_upload');
       core.pausedTasks.delete(id);
