@@ -13,6 +13,7 @@ import type { TransferDirection } from '../model/records';
 import type { OfflineDownloads } from '../offline/OfflineDownloads';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { bucketOf, type TransferState, transferActions } from '../transferSlice';
+import { isNewChoice } from '../upload/Replacements';
 import type { UploadIntake } from '../upload/UploadIntake';
 import type { UploadRequeue } from '../upload/UploadRequeue';
 import type { UploadRetries } from '../upload/UploadRetries';
@@ -235,6 +236,9 @@ export class BulkOperations {
     this.isRetrying = true;
     for (const id of this.toRetry) {
       this.toRetry.delete(id);
+      const row = this.needs.core.rowOf(id, 'upload');
+      // A newer upload may have taken its place meanwhile.
+      if (!row || isNewChoice(row)) continue;
       await this.attempt(`retryAllFailed: retryUpload(${id})`, () =>
         this.needs.uploadRetries.retryUpload(id),
       );

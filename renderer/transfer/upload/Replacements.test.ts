@@ -1,3 +1,4 @@
+import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import { downloadFile } from '../../../cloud/client/downloadFile';
@@ -100,6 +101,34 @@ test('of many uploads that replace one file the one chosen last stays, though ea
   await heal();
   await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(Array(4).fill('completed'));
   expect(await page.contents()).toEqual({ 'a.txt': 'last' });
+});
+
+test('the newer of two uploads stays when all failed ones start again, though the older one waits until a folder is made', async () => {
+  const addEmptyFolder = (name: string) => {
+    const folder = path.join(page.folder, name);
+    mkdirSync(folder);
+    return page.upload(folder);
+  };
+  const rows = () => page.rows().map(({ status, errorMessage }) => errorMessage ?? status);
+  await page.drive.user.control('PUT', 'faults', [
+    { match: { name: 'DiskDirCreate' }, retcode: 1000 },
+    { match: { name: 'DiskFileUpload' }, retcode: 1000 },
+  ]);
+  await addEmptyFolder('first');
+  await expect.poll(() => page.statuses()).toEqual({ first: 'failed' });
+  const older = page.file('a.txt', 'older');
+  rmSync(older);
+  await page.replace(older);
+  await page.replace(page.file('a.txt', 'newer', 'other'));
+  await addEmptyFolder('last');
+  await expect.poll(() => page.rows().map(({ status }) => status)).toEqual(Array(4).fill('failed'));
+  writeFileSync(older, 'older');
+  await refuse('DiskDirCreate', { held: true });
+  await page.transfers.startAll('upload');
+  await expect.poll(rows).toContain('已被较新的上传取代，重试将替换它');
+  await heal();
+  await expect.poll(() => page.statuses()).toMatchObject({ first: 'completed', last: 'completed' });
+  expect(rows()).toContain('已被较新的上传取代，重试将替换它');
 });
 
 test.each([false, true])(
