@@ -28,14 +28,14 @@ export interface NoteRecord {
   sent: string[];
   /** The one among them that somebody else has written: it only got a new title here, and the page may lack its words. */
   unseen?: string;
-  /** The title that went with the last one, and the one that the note had on the service before. */
-  sentTitle?: { here: string; there?: string };
+  /** What the service may call it as long as nobody else renames it. The last one went with the last save. */
+  ownTitles?: string[];
   /** Until then one of them may still arrive and replace a newer one. */
   doubtUntil?: number;
   /** The newest text that the service is known to have had, as long as there is such a doubt. */
   latest?: string;
   /** What the service said last, and when that was by this machine's clock. */
-  told?: { mtime: number; at: number };
+  told?: { title: string; mtime: number; at: number };
   /** The latest time that the service had told when this note was begun here. Gone once it has the note. */
   begunAfter?: number;
   /** Its first save was repeated. An earlier one, with such a digest, may still make a second note after that time. */
@@ -133,7 +133,7 @@ export class NoteRecords {
         changedAt: updatedAt,
       });
     this.latestTime = Math.max(this.latestTime, createdAt);
-    this.hear(note, updatedAt);
+    this.hear(note, title, updatedAt);
     if (note.content === undefined && note.latest !== undefined) {
       if (note.sent.includes(item.md5) && item.md5 !== md5Hex(note.latest))
         this.needs.onReplaced(note, note.latest);
@@ -144,10 +144,10 @@ export class NoteRecords {
     return note;
   }
 
-  /** The service has told when the note was last changed there. */
-  hear(note: NoteRecord, mtime: number): void {
+  /** The service has told what the note is called there, and when it was last changed. */
+  hear(note: NoteRecord, title: string, mtime: number): void {
     this.latestTime = Math.max(this.latestTime, mtime);
-    note.told = { mtime, at: Date.now() };
+    note.told = { title, mtime, at: Date.now() };
   }
 
   identify(note: NoteRecord, serverId: string): void {

@@ -68,7 +68,8 @@ export class NoteSaver {
     if (there && isSame(note, there)) {
       const { revision, content } = note;
       const isOwnText = content !== undefined;
-      const found = { askedAt, revision, md5: there.md5, isOwnText, content: there.content };
+      const { title, md5, content: contentThere } = there;
+      const found = { askedAt, revision, md5, isOwnText, title, content: contentThere };
       this.confirm(note, found, there.updatedAt);
       return;
     }
@@ -180,13 +181,13 @@ export class NoteSaver {
 
   /** What is sent was stored before: the client may end before the answer comes. */
   private async beginSending(note: NoteRecord, there?: NoteItem): Promise<Sent & { text: NoteText }> {
-    const { content: bodyThere = '', title: titleThere } = there ?? {};
+    const { content: bodyThere = '' } = there ?? {};
     // Somebody is typing meanwhile.
     const isLong = (note.content ?? bodyThere).length > longText;
     if (isLong) await breath();
     this.needs.unsent.passOn();
     // A note that only got a new title keeps the body that the service has.
-    const { noteType, summary, groupId, revision, content = bodyThere } = note;
+    const { noteType, summary, groupId, revision, told, content = bodyThere } = note;
     const text = { noteType, title: titleToSend(note), summary, content, groupId };
     const isOwnText = note.content !== undefined;
     if (isLong) await breath();
@@ -194,22 +195,22 @@ export class NoteSaver {
     if (isLong) await breath();
     // What somebody else has written is no text of ours, though it is sent with a new title.
     if (!isOwnText && note.base?.md5 !== md5) note.unseen = md5;
-    note.sentTitle = { here: text.title, there: titleThere };
+    note.ownTitles = [...(note.ownTitles ?? []), ...(told ? [told.title] : []), text.title];
     this.needs.unsent.beforeSending(note, md5);
     if (isLong) await breath();
-    return { askedAt: Date.now(), revision, md5, isOwnText, content, text };
+    return { askedAt: Date.now(), revision, md5, isOwnText, title: text.title, content, text };
   }
 
   private confirm(note: NoteRecord, sent: Sent, mtime: number): void {
-    const { askedAt, revision, md5, isOwnText, content } = sent;
+    const { askedAt, revision, md5, isOwnText, title, content } = sent;
     const { records, unsent, onSaved, onAdded } = this.needs;
     const isFirst = note.begunAfter !== undefined;
-    records.hear(note, mtime);
+    records.hear(note, title, mtime);
     // The page may still show an older body than the one that was only given a new title.
     if (isOwnText || note.base?.md5 === md5) note.base = { mtime, md5, length: content.length };
     if (isOwnText) note.unseen = undefined;
     note.begunAfter = undefined;
-    note.sentTitle = undefined;
+    note.ownTitles = undefined;
     forgetSent(note, md5);
     // An older text that is still on its way would replace this one: only a later look can tell.
     if ((note.sent.length || note.repeated) && (note.doubtUntil ?? 0) > askedAt) note.latest = content;
@@ -236,6 +237,7 @@ interface Sent {
   md5: string;
   /** It is what was written here. */
   isOwnText: boolean;
+  title: string;
   content: string;
 }
 
@@ -255,8 +257,8 @@ const isSame = (note: NoteRecord, there: NoteItem) =>
   there.groupId === note.groupId;
 
 /** Somebody else has renamed it since a save whose answer never came, and nobody has here. */
-const isRenamed = ({ title, sentTitle }: NoteRecord, there: NoteItem) =>
-  title === sentTitle?.here && there.title !== sentTitle.here && there.title !== sentTitle.there;
+const isRenamed = ({ title, ownTitles = [] }: NoteRecord, there: NoteItem) =>
+  title === ownTitles.at(-1) && !ownTitles.includes(there.title);
 
 /** It has words that nobody has seen here. */
 const isForeign = ({ content, base, sent, unseen }: NoteRecord, there: NoteItem) =>

@@ -327,6 +327,7 @@ test('a title that was given here stays, though somebody else has written on bef
 
 test.each([
   { what: 'text', changes: { content: 'a b' } },
+  { what: 'very long text', changes: { content: `a b\n${'a'.repeat(500_000)}` } },
   { what: 'title', changes: { title: 'ours' } },
   { what: 'new note', changes: { content: 'a b' }, isNew: true },
 ])(
@@ -344,6 +345,22 @@ test.each([
     expect(state().notes[0]).toMatchObject({ title: 'theirs', dirty: false });
   },
 );
+
+test.each([
+  { when: 'the save of a long one gets lost', rest: 'a'.repeat(500_000), weathers: [{}, offline] },
+  { when: 'an earlier save comes after it', rest: '', weathers: [{ lateMs: 12_000 }, offline] },
+])('a note is called after its new first line, though $when', async ({ rest, weathers }) => {
+  const id = notes.add(`a\n${rest}`, 'a');
+  const { service } = (await openList()).page;
+  const left = [...weathers];
+  notes.weather = name => (name === 'NoteModify' && left.shift()) || {};
+  for (const title of ['a b', 'a b c']) {
+    service.updateNote(id, { content: `${title}\n${rest}` });
+    await pass(3);
+  }
+  await pass(60);
+  expect(notes.list()).toMatchObject([{ title: 'a b c' }]);
+});
 
 test('words that somebody else takes out stay out, though the save before them was never answered', async () => {
   const id = notes.add('a');
