@@ -232,8 +232,8 @@ export class TransferPersistence {
       this.writing = undefined;
       this.nextWrite = now + spentMs / mostOfTime;
       if (isUrgent) this.nextForNew = now + spentMs / mostForNew;
-      // Its time came during this write.
-      if (this.pending && this.timer === undefined) this.writeAt(this.nextForNew);
+      // New tasks, or the time of the next write, came during this one.
+      if (this.pending && (this.pending.isUrgent || this.timer === undefined)) this.writeAt(this.nextForNew);
     };
     goOn();
   }

@@ -250,6 +250,19 @@ test('a new download is written at once, with all that has changed before, also 
   expect(writes).toHaveLength(1);
 });
 
+test('a download that begins while a long list is written follows right after that', () => {
+  const { persistence, restore } = storeAndPersistence();
+  const long = Array.from({ length: 5000 }, (_, at) => task(`${at}`, 'queued'));
+  const begun = (status: TransferTaskStatus) => state({ downloads: [...long, task('new', status)] });
+  const lists = [state({}), state({ downloads: long }), begun('queued'), begun('running')];
+  for (let at = 1; at < lists.length; at++) {
+    persistence.persistOnChange(lists[at - 1]!, lists[at]!);
+    vi.advanceTimersByTime(2);
+  }
+  vi.advanceTimersByTime(1000);
+  expect(restore().lists.downloads).toHaveLength(5001);
+});
+
 test.each([
   {
     what: 'a newer upload has overtaken another',
