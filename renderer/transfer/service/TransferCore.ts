@@ -143,7 +143,10 @@ export class TransferCore {
   }
 
   private pass(action: Action): Action {
-    const rewritten = this.followers.reduce((change, { rewrite }) => rewrite?.(change) ?? change, action);
+    const rewritten = this.followers.reduce(
+      (change, follower) => follower.rewrite?.(change) ?? change,
+      action,
+    );
     const answer = this.needs.dispatch(rewritten);
     this.tell(rewritten);
     return answer;

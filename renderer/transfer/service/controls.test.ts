@@ -122,6 +122,22 @@ test.each(['row', 'folder'])(
   },
 );
 
+test('a folder is canceled also in the moment when a folder in it has come', async () => {
+  for (const folder of ['/many/a', '/many/b']) await page.drive.fill(folder, 1);
+  const match = { path: '/download/' };
+  await page.drive.user.control('PUT', 'faults', [
+    { match, times: 1 },
+    { match, held: true },
+  ]);
+  page.download(await page.items());
+  const files = () => page.rows().flatMap(({ isDir, status }) => (isDir ? [] : [status]));
+  const hasCome = () => files().some(status => status === 'done' || status === 'completed');
+  await expect.poll(hasCome, { interval: 5 }).toBe(true);
+  await page.transfers.cancelSelected(page.rows().map(({ id }) => id));
+  await expect.poll(() => files().toSorted()).toEqual(['canceled', 'completed']);
+  expect(page.row('many')?.status).toBe('canceled');
+});
+
 test('an upload that is paused while it waits for its turn is left out until it is started', async () => {
   await fault('upload', slow);
   await page.upload(...files());
