@@ -239,6 +239,44 @@ for (const { what, command, names, moved } of [
   }
 }
 
+test('a rename without an answer is found out also when the line is away for a minute', async () => {
+  const drive = await openTestDrive(cloud, 1);
+  const page = drive.start();
+  const { items } = await page.open(drive.folder);
+  let isAway = false;
+  const lose = (url: string) => {
+    if (url === 'DiskFileRename') isAway = true;
+    if (isAway) throw new ApiError({ status: 0, url });
+  };
+  drive.afterCall = lose;
+  stopClock();
+  await passTimeUntil(expect(page.disk.rename(items[0]!, '新')).rejects.toThrow());
+  await passTimeUntil(new Promise(resolve => setTimeout(resolve, 60_000)));
+  isAway = false;
+  await passTimeUntil(vi.waitFor(() => expect(page.moved).toEqual(['新']), patience));
+});
+
+test('a list from before a second rename brings no document its old name back', async () => {
+  const drive = await openTestDrive(cloud, 1);
+  const page = drive.start();
+  const { items } = await page.open(drive.folder);
+  drive.beforeCall = url => {
+    drive.beforeCall = () => {};
+    throw new ApiError({ status: 0, url });
+  };
+  await expect(page.disk.rename(items[0]!, '一')).rejects.toThrow();
+  let goOn = () => {};
+  const listed = new Promise<void>(resolve => {
+    goOn = resolve;
+  });
+  drive.afterCall = command => command === listCommand && listed;
+  const { length } = drive.calls;
+  await expect.poll(() => drive.calls.length).toBeGreaterThan(length + 1);
+  await page.disk.rename(items[0]!, '二');
+  goOn();
+  await expect.poll(() => page.moved).toEqual(['二', '二']);
+});
+
 test('a folder that is gone is not shown, whoever deleted it', async () => {
   const drive = await openTestDrive(cloud, 1, 2);
   const page = drive.start();

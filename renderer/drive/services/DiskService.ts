@@ -54,7 +54,9 @@ export class DiskService {
   private readonly newParents = new Map<string, string | undefined>();
   /** Renames and moves on their way. */
   private readonly moves = new Set<Promise<unknown>>();
+  private begunMoves = 0;
   private publishTimer?: ReturnType<typeof setTimeout>;
+  private isDisposed = false;
 
   constructor(private readonly needs: DiskServiceNeeds) {
     const { api, localStore, store } = needs;
@@ -257,6 +259,7 @@ export class DiskService {
   }
 
   dispose(): void {
+    this.isDisposed = true;
     clearTimeout(this.publishTimer);
     this.cache.clear();
     this.openFolder.close();
@@ -365,19 +368,34 @@ export class DiskService {
     move: Promise<Result>,
   ): Promise<Result> {
     this.moves.add(move);
+    this.begunMoves++;
     try {
       return await move;
     } catch (error) {
       const keys = new Set(items.map(({ key }) => key));
-      const look = () =>
-        this.queryDirContent(dirKey)
-          .then(found => this.noteMoved(found.filter(({ key }) => keys.has(key))))
-          .catch(failure => log.warn('Nobody knows whether items were moved', failure));
-      if (isOfflineError(error)) for (const pause of recheckPauses) setTimeout(look, pause);
+      if (isOfflineError(error)) for (const pause of recheckPauses) this.lookForMoved(keys, dirKey, pause);
       throw error;
     } finally {
       this.moves.delete(move);
     }
+  }
+
+  /** Looks after a pause where the items are. The last look is made again until the line is back. */
+  private lookForMoved(keys: ReadonlySet<string>, dirKey: string, pause: number): void {
+    setTimeout(async () => {
+      if (this.isDisposed) return;
+      try {
+        await this.settleMoves();
+        const { begunMoves } = this;
+        const found = await this.queryDirContent(dirKey);
+        // What was renamed or moved once more meanwhile may be listed as it was before.
+        if (begunMoves !== this.begunMoves) this.lookForMoved(keys, dirKey, pause);
+        else this.noteMoved(found.filter(({ key }) => keys.has(key)));
+      } catch (failure) {
+        log.warn('Nobody knows whether items were moved', failure);
+        if (isOfflineError(failure) && pause === recheckPauses.at(-1)) this.lookForMoved(keys, dirKey, pause);
+      }
+    }, pause);
   }
 
   private noteMoved(items: DiskItem[]): void {
