@@ -476,4 +476,8 @@ export const migrations = [
   ALTER TABLE nodes ADD COLUMN shared_version INTEGER NOT NULL DEFAULT 0;
   DROP INDEX upload_turns_by_file;
   `,
+  `
+  -- What was begun to take a file's place: each upload that does so ends the others.
+  CREATE INDEX replacing_uploads ON upload_grants (parent, name) WHERE replaces = 1 AND listed IS NULL;
+  `,
 ];
