@@ -95,10 +95,11 @@ test('who looks into the bin sees what is deleted meanwhile', async () => {
   expect(drive.calls).toHaveLength(1);
 });
 
-test('after a deletion for good the list goes on without a gap, also when a page was on its way', async () => {
+test('after a deletion for good the list goes on without a gap, also when a page was on its way or the answer gets lost', async () => {
   const { drive, bin, list } = await pageWithFullBin(250);
   await bin.removeItems(list().items.slice(0, 30));
   const next = bin.loadMoreRecycleList();
+  await drive.loseAnswer('DiskRecycleDirFileClear');
   await bin.removeItems(list().items.slice(0, 10));
   await next;
   expect(await bin.loadAllRecycleList()).toHaveLength(210);

@@ -2,6 +2,7 @@ import { createServiceToken } from '../../foundation/container/ServiceContainer'
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { failureText, withReason } from '../../foundation/network/failureText';
+import { orIfDone } from '../../foundation/network/orIfDone';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
@@ -10,6 +11,7 @@ import { diskRecycleActions, recycleListDefaults } from '../diskRecycleSlice';
 import { ListCache } from '../listing/ListCache';
 import type { RecycleItem } from '../records';
 import { batchesOf, groupBy } from './batches';
+import { notInBin } from './binPages';
 import type { OnProgress } from './DiskMutator';
 import { restoreInto } from './restoreInto';
 
@@ -156,11 +158,15 @@ export class DiskRecycleService {
 
   /** For good. */
   async removeItems(items: RecycleItem[], onProgress?: OnProgress): Promise<void> {
+    const { diskApi } = this.needs;
     this.drop(items);
     let done = 0;
     try {
       for (const batch of batchesOf(items, batchSize)) {
-        await this.needs.diskApi.clearRecycle({ items: batch });
+        await orIfDone(
+          diskApi.clearRecycle({ items: batch }),
+          async () => (await notInBin(diskApi, batch)).length === batch.length,
+        );
         this.drop(batch);
         this.moveBack(batch.length);
         done += batch.length;
