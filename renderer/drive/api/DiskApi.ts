@@ -561,11 +561,17 @@ export class DiskApi {
   private async postDecompressApi(subPath: string, body: object): Promise<object> {
     const url = subPath ? `${decompressPath}/${subPath}` : decompressPath;
     // Begun a second time, it would bring every file twice.
-    return readDecompressAnswer(await this.post(url, body, { isOnce: !subPath }), url);
+    const isOnce = !subPath;
+    const isChange = isOnce || subPath === 'cancel';
+    return readDecompressAnswer(await this.post(url, body, { isChange, isOnce }), url);
   }
 
-  private post<Answer>(url: string, body: object, { isOnce = false } = {}): Promise<Answer> {
-    return this.request.rest<Answer>({ method: 'POST', url, body, isOnce });
+  private post<Answer>(
+    url: string,
+    body: object,
+    { isChange = false, isOnce = false } = {},
+  ): Promise<Answer> {
+    return this.request.rest<Answer>({ method: 'POST', url, body, isChange, isOnce });
   }
 }
 
