@@ -18,6 +18,7 @@ beforeAll(async () => {
   await cloud.signIn(demoAccount);
   const folder = await cloud.fill('/Kinds', 0, { kinds: true });
   await uploadFile(cloud, { folder, name: '坏图.jpg', content: Buffer.from('no picture') });
+  await uploadFile(cloud, { folder, name: '空.pdf', content: Buffer.alloc(0) });
   client = await machine.startClient();
   page = await client.signIn();
   // All files are in view, and none has to be looked for.
@@ -38,6 +39,7 @@ const lastOpened = () => machine.opened().at(-1) ?? '';
 
 test.each([
   ['中文.pdf', () => firstPage()],
+  ['空.pdf', () => documentPage().getByText('无法打开此文档')],
   ['便条.txt', () => documentPage().getByText('不需要办证。')],
   ['计划.rtf', () => page.getByText('此文件类型无法预览，推荐下载后打开')],
   ['手机照片.jpg', () => picture('手机照片.jpg')],

@@ -53,8 +53,8 @@ const fetchPart = (begin, end) => fetch(file, { headers: { range: `bytes=${begin
 try {
   const answer = await fetchPart(0, 2 ** 16);
   if (answer.ok) await show(new Uint8Array(await answer.arrayBuffer()), answer.headers.get('content-range'));
-  // The service says why.
-  else notice.textContent = await answer.text();
+  // The service says why, but for an empty file.
+  else notice.textContent = (await answer.text()) || say('无法打开此文档');
 } catch {
   notice.textContent = say('无法打开此文档');
 }
