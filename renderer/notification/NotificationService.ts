@@ -1,10 +1,14 @@
 import { channels } from '../../bridge/channels';
 import type { NotificationRequest } from '../../common/notificationRequest';
 import { defaultNotification, type NotificationSettings } from '../../common/settings';
+import { hadIndependentPassword } from '../foundation/account/accountMemory';
+import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
+import { selectIsUnlocked } from '../foundation/account/useUser';
 import { createServiceToken } from '../foundation/container/ServiceContainer';
 import { translate } from '../foundation/i18n/i18n';
 import { createLogger } from '../foundation/log';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import type { AppStore } from '../foundation/store/appState';
 import { titleOfFiles } from './titleOfFiles';
 
 const log = createLogger('NotificationService');
@@ -42,6 +46,8 @@ interface FailedFiles extends Files {
 
 interface Needs {
   platform: Pick<PlatformAdapter, 'ipc' | 'notification' | 'fs'>;
+  store: AppStore;
+  userScopedStorage: UserScopedStorage;
   navigateToDir(dirKey: string): void;
 }
 
@@ -131,6 +137,7 @@ export class NotificationService {
 
   async notify(category: NotificationCategory, { jump, ...card }: Notification): Promise<void> {
     const { notification } = this.needs.platform;
+    await this.untilUnlocked();
     const { enabled, items } = await this.getConfig();
     // Settings of an early version have no kinds.
     if (!enabled || !items?.[category]) return;
@@ -163,6 +170,27 @@ export class NotificationService {
   dispose(): void {
     this.stopListening();
     this.jumps.clear();
+  }
+
+  /** Cards name files, which nobody sees before the account's independent password is given. */
+  private untilUnlocked(): Promise<void> {
+    const { store, userScopedStorage } = this.needs;
+    const { getState, subscribe } = store;
+    // The files of an account that isn't known to have one are open also while the service can't be asked.
+    const isOpen = () => {
+      const { info, status } = getState().user;
+      if (info) return selectIsUnlocked(getState());
+      return status === 'rejected' && !hadIndependentPassword(userScopedStorage);
+    };
+    return new Promise(resolve => {
+      const look = () => {
+        if (!isOpen()) return;
+        stop();
+        resolve();
+      };
+      const stop = subscribe(look);
+      look();
+    });
   }
 
   private remember(tag: string, jump: NotificationJump): void {

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest';
 import { defaultNotification } from '../../common/settings';
+import { noteIndependentPassword } from '../foundation/account/accountMemory';
+import type { UserInfo } from '../foundation/account/records';
+import { UserScopedStorage } from '../foundation/account/UserScopedStorage';
+import { userActions } from '../foundation/account/userSlice';
+import { createPageStorage } from '../foundation/platform/pageStorage';
+import { createAppStore } from '../mainPage/appStore';
 import { iconOf } from './iconOf';
 import { NotificationService } from './NotificationService';
 import { titleOfFiles } from './titleOfFiles';
@@ -23,13 +29,11 @@ test.each([
   expect(titleOfFiles(fileName, count)).toBe(title),
 );
 
-test.each([
-  { wanted: 'all', enabled: true, items: {}, told: ['up', 'down'] },
-  { wanted: 'no uploads', enabled: true, items: { upload: false }, told: ['down'] },
-  { wanted: 'none', enabled: false, items: {}, told: [] },
-])('people who want $wanted are told of $told', async ({ enabled, items, told }) => {
-  const settings = { enabled, items: { ...defaultNotification.items, ...items } };
+/** In a page where somebody has signed in. */
+function openPage(settings = defaultNotification) {
   const shown: string[] = [];
+  const store = createAppStore();
+  const userScopedStorage = new UserScopedStorage(createPageStorage());
   const service = new NotificationService({
     platform: {
       ipc: { invoke: async () => settings },
@@ -38,9 +42,40 @@ test.each([
         onNotificationEvent() {},
       },
     } as never,
+    store,
+    userScopedStorage,
     navigateToDir() {},
   });
-  await service.notifyUploadCompleted('up');
-  await service.notifyDownloadCompleted('down');
+  return { shown, store, userScopedStorage, service };
+}
+
+test.each([
+  { wanted: 'all', enabled: true, items: {}, told: ['up', 'down'] },
+  { wanted: 'no uploads', enabled: true, items: { upload: false }, told: ['down'] },
+  { wanted: 'none', enabled: false, items: {}, told: [] },
+])('people who want $wanted are told of $told after the password', async ({ enabled, items, told }) => {
+  const settings = { enabled, items: { ...defaultNotification.items, ...items } };
+  const { shown, store, service } = openPage(settings);
+  store.dispatch(userActions.userFulfilled({ isPwdOpen: true } as UserInfo));
+  const cards = [service.notifyUploadCompleted('up'), service.notifyDownloadCompleted('down')];
+  await new Promise(setImmediate);
+  expect(shown).toEqual([]);
+  store.dispatch(userActions.secondaryPwdPassed());
+  await Promise.all(cards);
   expect(shown).toEqual(told);
 });
+
+test.each([
+  { hadPassword: false, told: ['up'] },
+  { hadPassword: true, told: [] },
+])(
+  'while the service cannot tell of the account, the cards are $told (known to have a password: $hadPassword)',
+  async ({ hadPassword, told }) => {
+    const { shown, store, userScopedStorage, service } = openPage();
+    if (hadPassword) noteIndependentPassword(userScopedStorage);
+    store.dispatch(userActions.userRejected(''));
+    void service.notifyUploadCompleted('up');
+    await new Promise(setImmediate);
+    expect(shown).toEqual(told);
+  },
+);

@@ -3,9 +3,18 @@ import type { ServiceContainer } from '../foundation/container/ServiceContainer'
 import { openDir } from '../foundation/page/navigationBus';
 import { NotificationService, notificationServiceToken } from './NotificationService';
 
-export function registerNotificationService(container: ServiceContainer, { platform }: PageParts): void {
+export function registerNotificationService(
+  container: ServiceContainer,
+  { platform, store, userScopedStorage }: PageParts,
+): void {
   container.register(
     notificationServiceToken,
-    () => new NotificationService({ platform, navigateToDir: dirKey => openDir({ dirKey }) }),
+    () =>
+      new NotificationService({
+        platform,
+        store,
+        userScopedStorage,
+        navigateToDir: dirKey => openDir({ dirKey }),
+      }),
   );
 }
