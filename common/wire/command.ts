@@ -23,7 +23,7 @@ export const change = <Request extends object, Answer extends object>(
   cmd: number,
 ): Command<Request, Answer> => ({ ...command(cmd), isChange: true });
 
-/** A command that makes, moves or deletes something, or that uses up one of a few tries. */
+/** A command that would make another thing, fail or use up another try if it came twice. */
 export const deed = <Request extends object, Answer extends object>(
   cmd: number,
 ): Command<Request, Answer> => ({ ...change(cmd), isOnce: true });
