@@ -380,7 +380,7 @@ export class BulkOperations {
     const removed: string[] = [];
     for (const [at, task] of tasks.entries()) {
       if (isMeant(task)) {
-        this.needs.controls.deactivateTask(task.id, direction, task, isActive(task));
+        this.needs.controls.deactivateTask(task.id, direction, task);
         removed.push(task.id);
       }
       if (at % tasksAtOnce === tasksAtOnce - 1) await breath();

@@ -211,21 +211,15 @@ export class TaskControls {
     return core.handles.has(taskId) || instant.isAsking(taskId) || reports.hasCompleted(taskId);
   }
 
-  /** Ends a task whose row is about to go. With `isForced` it is canceled, whatever its row shows. */
-  deactivateTask(
-    taskId: string,
-    direction: TransferDirection,
-    row: TransferTaskSnapshot | undefined,
-    isForced = false,
-  ): void {
+  /** Ends a task whose row is about to go. */
+  deactivateTask(taskId: string, direction: TransferDirection, row: TransferTaskSnapshot | undefined): void {
     const { platform, downloadContexts, downloads, progress, tracker, scheduler, uploadScheduler } =
       this.needs;
     const status = row?.status;
     downloadContexts.cutOff.delete(taskId);
     progress.forget(taskId);
-    if (row && (isForced || stillActive.includes(row.status))) {
-      const reason = direction === 'upload' ? 'cancel_upload' : 'cancel';
-      tracker.settleCancelled(taskId, isForced ? reason : 'remove');
+    if (row && stillActive.includes(row.status)) {
+      tracker.settleCancelled(taskId, 'remove');
       if (direction === 'upload') {
         uploadScheduler.cancel(taskId);
         this.cancelPaused(row);
