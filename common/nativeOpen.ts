@@ -54,7 +54,7 @@ export interface NativeEditChange extends EditTarget {
   localCopyId?: string;
   /** It belonged to this cloud file until now. */
   formerFileId?: string;
-  /** The snapshot for the file's old place: this one takes its place, also where its upload has failed. */
+  /** An earlier snapshot that was for another place or file: its failed upload leaves the list. */
   formerCopyId?: string;
 }
 

@@ -26,13 +26,13 @@ export interface NoteRecord {
   base?: { mtime: number; md5: string; length?: number };
   /** The digest of each body that was sent from here without an answer. */
   sent: string[];
-  /** The one among them that somebody else has written: it only got a new title here, and the page may lack its words. */
+  /** The digest of somebody else's body that was sent from here with a new title: the page may lack its words. */
   unseen?: string;
-  /** What the service may call it as long as nobody else renames it. The last one went with the last save. */
+  /** The titles that the service may have unless somebody else renames the note. The last save sent the last one. */
   ownTitles?: string[];
-  /** Until then one of them may still arrive and replace a newer one. */
+  /** Until then a body that was sent without an answer may still arrive, and replace a newer one. */
   doubtUntil?: number;
-  /** The newest text that the service is known to have had, as long as there is such a doubt. */
+  /** The newest text that the service is known to have had, as long as there is a `doubtUntil`. */
   latest?: string;
   /** What the service said last, and when that was by this machine's clock. */
   told?: { title: string; mtime: number; at: number };

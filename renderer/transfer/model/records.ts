@@ -127,7 +127,10 @@ export interface InstantUploadRequest extends UploadQuestion {
 export interface EditSaves {
   /** Nothing when the save can't go to its cloud file any more. */
   nextQuestion(target: EditTarget, copyId: string): Promise<UploadQuestion | undefined>;
-  /** Others have saved there: the save goes on as another upload. Ends only when the cloud file isn't there either. */
+  /**
+   * Others have saved in the cloud file: the save goes on beside it as another upload, and this one fails as canceled.
+   * Answers only when the cloud file has gone.
+   */
   goOnBeside(target: EditTarget, copyId: string, turn: EditTurn): Promise<undefined>;
   /** Ends when each save goes to where this client has renamed or moved its document, also with a late answer. */
   settleMoves(): Promise<void>;

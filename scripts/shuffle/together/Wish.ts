@@ -13,7 +13,7 @@ export interface Wish {
   texts: string[];
   /** Their lengths. */
   sizes: number[];
-  /** When that was written. */
+  /** When the file was last written or dropped. */
   writtenAt: number;
   /** When the person was asked about the file in its place, and chose to replace it. */
   asked: number[];
