@@ -41,14 +41,14 @@ function gracefulQuit(
     {
       isBusy: () => busy,
       begin: () => log.push('begin'),
-      shutdown: async () => {
-        log.push('shutdown');
+      hideAndEnd: async () => {
+        log.push('end');
         return confirmed;
       },
       changesAnswered: () => answered,
       checkpointSaved: () => log.push('saved'),
     },
-    { pagesMs: 100, enginesMs: 100 },
+    { pagesMs: 100, restMs: 100 },
   );
   quit.installGracefulQuit();
   return quit;
@@ -64,7 +64,7 @@ test('pages save, then the engines end, and the client quits once however often 
   app.quit();
   expect(app.ends).toBe(0);
   await ended(app);
-  expect(log).toEqual(['begin', 'main page', 'other page', 'shutdown', 'saved']);
+  expect(log).toEqual(['begin', 'main page', 'other page', 'end', 'saved']);
 });
 
 test('a page that hangs does not keep the client from quitting, and unconfirmed engines save nothing', async () => {
@@ -75,7 +75,7 @@ test('a page that hangs does not keep the client from quitting, and unconfirmed 
   app.quit();
   await ended(app);
   expect(performance.now() - began).toBeGreaterThan(95);
-  expect(log).toEqual(['begin', 'hanging page', 'shutdown']);
+  expect(log).toEqual(['begin', 'hanging page', 'end']);
 });
 
 test('a service that never answers delays the quit up to the limit, and the transfers are saved', async () => {
@@ -85,7 +85,7 @@ test('a service that never answers delays the quit up to the limit, and the tran
   app.quit();
   await ended(app);
   expect(performance.now() - began).toBeGreaterThan(95);
-  expect(log).toEqual(['begin', 'shutdown', 'saved']);
+  expect(log).toEqual(['begin', 'end', 'saved']);
 });
 
 test('without pages the first request passes, unless something else has to end', async () => {
@@ -99,5 +99,5 @@ test('without pages the first request passes, unless something else has to end',
   busyApp.quit();
   expect(busyApp.ends).toBe(0);
   await ended(busyApp);
-  expect(log).toEqual(['begin', 'shutdown', 'saved']);
+  expect(log).toEqual(['begin', 'end', 'saved']);
 });

@@ -6,21 +6,21 @@ import { settledWithin } from './settledWithin';
 
 const log = createMainLogger('quit');
 
-/** How long the pages may save; how long the engines may take to end, and the service to answer. */
-const usualLimits = { pagesMs: 3000, enginesMs: 5000 };
+/** How long the pages may save; how long the rest may take: the engines to end, and the service to answer. */
+const usualLimits = { pagesMs: 3000, restMs: 5000 };
 /** Desktops wait seven seconds in all, and closing the windows comes after this. */
-const logOutLimits = { pagesMs: 2500, enginesMs: 2500 };
+const logOutLimits = { pagesMs: 2500, restMs: 2500 };
 
 export interface QuitCallbacks {
   /** Something has to end in order, even without pages. */
   isBusy(): boolean;
   /** Before the pages are asked to close. */
   begin(): void;
-  /** Ends the transfer engines; true when they have confirmed it. */
-  shutdown(): Promise<boolean>;
+  /** Hides the windows and ends the work behind them; true when the transfer engines have confirmed their end. */
+  hideAndEnd(): Promise<boolean>;
   /** Ends when the service has answered what pages have asked it to change. */
   changesAnswered(): Promise<true>;
-  /** After a confirmed shutdown. */
+  /** After a confirmed end. */
   checkpointSaved(): void;
 }
 
@@ -74,15 +74,15 @@ export class GracefulQuit {
   }
 
   private async flush(pages: ShellPage[]): Promise<void> {
-    const { pagesMs, enginesMs } = this.app.sessionIsEnding ? logOutLimits : this.limits;
+    const { pagesMs, restMs } = this.app.sessionIsEnding ? logOutLimits : this.limits;
     try {
       this.callbacks.begin();
       const haveClosed = await closePagesForQuit(pages, pagesMs);
       if (!haveClosed) log.warn(`pages were still busy after ${pagesMs} ms and may not have saved`);
-      const answered = settledWithin(this.callbacks.changesAnswered(), enginesMs);
-      const confirmed = await settledWithin(this.callbacks.shutdown(), enginesMs);
+      const answered = settledWithin(this.callbacks.changesAnswered(), restMs);
+      const confirmed = await settledWithin(this.callbacks.hideAndEnd(), restMs);
       if (confirmed) this.callbacks.checkpointSaved();
-      if (!(await answered)) log.warn(`changes weren't answered within ${enginesMs} ms and may not be made`);
+      if (!(await answered)) log.warn(`changes weren't answered within ${restMs} ms and may not be made`);
     } catch (error) {
       // Whatever went wrong, the person wants to quit.
       log.error('saving before the quit failed:', error);

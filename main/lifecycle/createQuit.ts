@@ -37,7 +37,7 @@ export function createQuit(needs: QuitNeeds) {
       engines.beginTransferSdkClose();
       recovery.beginQuit();
     },
-    async shutdown() {
+    async hideAndEnd() {
       // Their pages have closed, and the rest may take seconds.
       for (const window of shell.windows.all()) window.hide();
       const [isConfirmed] = await Promise.all([
