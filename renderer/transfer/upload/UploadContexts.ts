@@ -6,6 +6,10 @@ export function withoutHash(context: UploadContext): UploadContext {
   return others;
 }
 
+/** The album that the file joins once it is in the drive. */
+export const albumOf = ({ input, relDir }: UploadContext): number | undefined =>
+  relDir ? undefined : input.albumId;
+
 /** Where the next run finds them. */
 export interface StoredUploads {
   setUploadContext(taskId: string, context: UploadContext): void;

@@ -6,8 +6,8 @@ import type { UploadCompletedEvent, UploadFailedEvent } from '../model/records';
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import { transferActions } from '../transferSlice';
-import type { UploadContexts } from './UploadContexts';
-import { albumOf, isForSafeBox } from './uploadNames';
+import { albumOf, type UploadContexts } from './UploadContexts';
+import { isForSafeBox } from './uploadNames';
 
 export interface UploadListeners {
   onUploadCompleted(event: UploadCompletedEvent): void;

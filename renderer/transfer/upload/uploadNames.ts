@@ -2,7 +2,7 @@ import type { FolderExpansion } from '../../../common/folderExpansion';
 import { maskFileName } from '../../../common/maskFileName';
 import type { TransferScene } from '../../../common/transferAttempts';
 import { localBaseName } from '../model/localPaths';
-import type { UploadContext, UploadIntent } from '../model/records';
+import type { UploadIntent } from '../model/records';
 
 /** The name that a file gets in the cloud. An edited copy has one of its own on the disk. */
 export const uploadFileNameOf = (intent: UploadIntent, path: string, isWindows: boolean): string =>
@@ -23,10 +23,6 @@ export function classifyUploadScene(intent: UploadIntent, isInFolder: boolean): 
   if (isInFolder) return 'folder';
   return imageOnly || origin === 'album_photo' ? 'album_photo' : 'normal';
 }
-
-/** The album that the file joins once it is in the drive. */
-export const albumOf = ({ input, relDir }: UploadContext): number | undefined =>
-  relDir ? undefined : input.albumId;
 
 export const isPicture = (path: string): boolean =>
   /\.(jpe?g|png|gif|webp|bmp|svg|hei[cf]|ico|tiff?)$/i.test(path);

@@ -2,8 +2,8 @@ import { isTerminalTransferStatus } from '../../../common/transferTask';
 import type { TransferCore } from '../service/TransferCore';
 import type { CloudFolders } from './CloudFolders';
 import { replaces } from './Replacements';
-import type { UploadContexts } from './UploadContexts';
-import { albumOf, isForSafeBox, uploadFileNameOf } from './uploadNames';
+import { albumOf, type UploadContexts } from './UploadContexts';
+import { isForSafeBox, uploadFileNameOf } from './uploadNames';
 
 export interface UploadWay {
   /** The chosen one, and those below it as far as they have been made. */
