@@ -77,6 +77,7 @@ async function start(host: Host): Promise<void> {
     shell,
     quit: host.quit,
     deepLinks: host.deepLinks,
+    tray: host.tray,
     notificationPopup: host.notificationPopup,
     accountSwitch: host.accountSwitch,
     isMainWindowAllowed: () => mainWindowAllowed,

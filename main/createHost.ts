@@ -177,6 +177,7 @@ export function createHost({ shell, application, userData, logFolder, monitor }:
     quit,
     upgradeService,
     runVersionGuard,
+    tray: windows.tray,
     mainWindow,
     notificationPopup,
     openStartupWindow: windows.openStartupWindow,

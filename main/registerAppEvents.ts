@@ -4,11 +4,13 @@ import type { GracefulQuit } from './lifecycle/GracefulQuit';
 import type { AccountSwitch } from './signIn/AccountSwitch';
 import { bringWindowToFront } from './windows/bringWindowToFront';
 import type { NotificationPopup } from './windows/NotificationPopup';
+import type { Tray } from './windows/Tray';
 
 interface AppEventNeeds {
   shell: Shell;
   quit: GracefulQuit;
   deepLinks: DeepLinks;
+  tray: Tray;
   notificationPopup: NotificationPopup;
   accountSwitch: AccountSwitch;
   /** False until the start-up has let this version go on. */
@@ -41,4 +43,5 @@ export function registerAppEvents(needs: AppEventNeeds): void {
   shell.app.activated.on(comeToFront);
   shell.app.secondLaunch.on(comeToFront);
   shell.app.addressOpened.on(comeToFront);
+  needs.tray.called.on(comeToFront);
 }

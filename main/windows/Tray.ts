@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
+import { Signal } from '../../shell/signal';
 import type { Shell, ShellTray, ShellWindow } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
 import { bringWindowToFront } from './bringWindowToFront';
@@ -16,6 +17,8 @@ interface TrayNeeds {
 
 /** The icon in the system's tray. A new main window brings a new one, and it goes as soon as the client is to quit. */
 export class Tray {
+  /** Somebody wants to see the client, and its main window has gone. */
+  readonly called = new Signal();
   private tray: ShellTray | null = null;
 
   constructor(private readonly needs: TrayNeeds) {
@@ -26,7 +29,7 @@ export class Tray {
     const { shell, checkForUpdates, quit } = this.needs;
     this.destroyTray();
     // While somebody changes accounts, whatever window there is comes to the front, as with another start.
-    const show = () => (mainWindow.destroyed ? shell.app.activated.emit() : bringWindowToFront(mainWindow));
+    const show = () => (mainWindow.destroyed ? this.called.emit() : bringWindowToFront(mainWindow));
     const tray = shell.menus.createTray({
       icon: this.icon(),
       tooltip: 'Harbel',

@@ -37,6 +37,7 @@ export function createWindows(needs: WindowsNeeds) {
   const webWindows = new WebWindows(needs);
   const notificationPopup = new NotificationPopup(needs);
   return {
+    tray,
     openStartupWindow: () => createStartupWindow(needs, needs.theme()),
     mainWindow: new MainWindow({ ...needs, settingsWindow, tray }),
     settingsWindow,
