@@ -114,7 +114,14 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     refreshers.album.schedule();
   };
 
-  const locked = new LockedAway({ container, platform, editing, onForgotten: followRemoval });
+  const locked = new LockedAway({
+    container,
+    platform,
+    userScopedStorage,
+    editing,
+    onForgotten: followRemoval,
+  });
+  loginSteps.push(locked.begin);
 
   /** Later, the disk would still name what has gone into the safe box. */
   const saveTransfers = () => void transfers.persistence.flush(store.getState().transfer);
@@ -161,6 +168,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
           return !there.some(({ key }) => key === missing.key);
         },
         follow(isCertain = true) {
+          if (!isCertain) locked.doubt(items);
           locked.forget(items, isCertain ? keys : []);
           container.resolve(transferServiceToken).maskUploads(keys);
           saveTransfers();
