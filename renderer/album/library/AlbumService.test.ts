@@ -352,13 +352,13 @@ test('what was done shows also when its answer gets lost', async () => {
   }
 });
 
-test('uploaded photos join their album, also beside one that was uploaded before and is in it already', async () => {
+test('uploaded photos join their album, also beside others that were uploaded before and are in it already', async () => {
   const { album, inLibrary, inAlbum, openPage } = await openLibrary();
   const uploaded = new UploadedPhotos({ album: openPage().service, transfers: { underWay: [] } });
   onTestFinished(() => uploaded.dispose());
-  // The first two of them are in no album.
-  for (const { file_id: fileId, pdir_key: pdirKey } of (await inLibrary()).slice(48, 52))
+  // The first ten of them are in no album.
+  for (const { file_id: fileId, pdir_key: pdirKey } of (await inLibrary()).slice(40, 100))
     uploaded.add(album, { fileId, pdirKey }, false);
   await uploaded.join();
-  expect(await inAlbum()).toHaveLength(252);
+  expect(await inAlbum()).toHaveLength(260);
 });

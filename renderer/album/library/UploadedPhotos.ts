@@ -16,6 +16,8 @@ const gatherFor = 2000;
 /** New photos are in no album. */
 const ungrouped = 0;
 
+const partSize = 50;
+
 interface Arrivals {
   /** They have yet to join the album. */
   photos: PhotoId[];
@@ -84,10 +86,11 @@ export class UploadedPhotos {
     } catch (error) {
       log.warn('加入分组收尾失败：', error);
       if (error instanceof Error && isOfflineError(error.cause)) arrivals.photos.push(...photos);
-      // The service moves all photos or none, and one that was uploaded before may be in an album already.
+      // The service moves all photos or none, and one that was uploaded before may be in an album already. Of many, first
+      // the parts are found in which there is such a photo.
       else if (photos.length > 1)
-        await runBatches(batchesOf(photos, 1), photo =>
-          this.moveUploadedPhotosIntoGroup(albumId, arrivals, photo),
+        await runBatches(batchesOf(photos, photos.length > partSize ? partSize : 1), part =>
+          this.moveUploadedPhotosIntoGroup(albumId, arrivals, part),
         );
     }
   }
