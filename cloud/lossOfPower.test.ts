@@ -29,15 +29,20 @@ test('a replaced content goes only when neither its file nor the new content can
     const sha = hash('sha1', text);
     return path.join(cloud.folder, 'blobs', sha.slice(0, 2), sha);
   };
+  const isFlushed = (text: string) => flushed.has(statSync(placeOf(text)).ino);
   await put('old');
-  const { file_id } = await put('new');
-  expect(flushed).toContain(statSync(placeOf('new')).ino);
-  await expect.poll(() => existsSync(placeOf('old'))).toBe(false);
+  await put('new');
+  expect(isFlushed('new')).toBe(true);
+  await uploadFile(user, { folder: user.main, name: 'b.txt', content: Buffer.from('shared') });
+  expect(isFlushed('shared')).toBe(false);
+  const { file_id } = await put('shared');
+  expect(isFlushed('shared')).toBe(true);
+  await expect.poll(() => ['old', 'new'].some(text => existsSync(placeOf(text)))).toBe(false);
   // What else was written may be gone.
   const left = mkdtempSync(path.join(tmpdir(), 'harbel-cloud-'));
   copyFileSync(path.join(cloud.folder, 'cloud.db'), path.join(left, 'cloud.db'));
   const after = new Store(left);
-  expect(after.nodes.get(file_id)?.sha).toBe(hash('sha1', 'new'));
+  expect(after.nodes.get(file_id)?.sha).toBe(hash('sha1', 'shared'));
   after.close();
   cloud.stop();
   rmSync(left, { recursive: true });

@@ -11,7 +11,6 @@ import {
 import path from 'node:path';
 import type { Database, Statement } from 'better-sqlite3';
 import { BlockHashes } from './BlockHashes';
-import { flush } from './flush';
 import { letGo } from './letGo';
 import { sha1Of } from './sha1Of';
 
@@ -94,18 +93,14 @@ export class BlockFolder {
     }
   }
 
-  /**
-   * From now on nobody writes to the file, not even a connection that was thought dead. If it has to be `safe`, it
-   * outlives a loss of power from the answer on.
-   */
-  isWhole(blocks: BlocksOf, safe: boolean): Promise<boolean> {
+  /** From now on nobody writes to the file, not even a connection that was thought dead. */
+  isWhole(blocks: BlocksOf): Promise<boolean> {
     const file = nameOf(blocks);
     const look = async () => {
       this.stopWriters(file);
       // A block that was too short has left its bytes.
       const whole = this.pathTo(file);
       if (statSync(whole, { throwIfNoEntry: false })?.size !== blocks.size) return false;
-      if (safe) await flush(whole);
       const sha = await this.hashes.take(whole, Math.ceil(blocks.size / blocks.slice));
       return (sha ?? (await sha1Of(whole))) === blocks.sha;
     };

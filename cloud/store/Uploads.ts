@@ -7,6 +7,7 @@ import type { ActivityTable } from './ActivityTable';
 import type { BlobFolder } from './BlobFolder';
 import type { BlockFolder, BlocksOf } from './BlockFolder';
 import type { Drive } from './Drive';
+import { flush } from './flush';
 import type { Grant, GrantTable, UploadedFile } from './GrantTable';
 import type { DriveNode, NodeTable } from './NodeTable';
 import type { Rights } from './Rights';
@@ -45,6 +46,11 @@ export class Uploads {
 
   /** Lists the file at once when the account has its content; else permits to upload it. */
   async ask(uid: number, file: UploadedFile, source: string): Promise<DriveNode | GrantedFile> {
+    const { nodes, blobs } = this.needs;
+    const replaced = file.replaces ? nodes.childNamed(file.parent, file.name) : undefined;
+    // Another file may have brought the new content a moment ago.
+    if (replaced && replaced.sha !== file.sha && file.size && this.hasSeen(uid, file))
+      await flush(blobs.pathOf(file.sha));
     // The turn counts even when the upload is refused.
     const answer = await this.needs.together(() => {
       try {
@@ -117,12 +123,12 @@ export class Uploads {
     if (file.size > largestWhole) this.spotFor(uid, grant);
     // Another upload of the same content may take the blocks, but only once it has listed the file.
     const isThere = () => this.hasSeen(uid, grant);
-    // The content that it replaces goes soon, and a loss of power mustn't take both.
-    const isReplacing = nodes.get(grant.file_id) !== undefined;
-    if (!isThere() && !(await blocks.isWhole(file, isReplacing)) && !isThere()) {
+    if (!isThere() && !(await blocks.isWhole(file)) && !isThere()) {
       blocks.drop(file);
       throw new Refusal(-89004);
     }
+    // The content that it replaces goes soon, and a loss of power mustn't take both.
+    if (nodes.get(grant.file_id)) await flush(isThere() ? blobs.pathOf(grant.sha) : blocks.pathOf(file));
     const listed = await together(() => {
       const isNew = !isThere();
       this.grant(key); // A newer upload may have taken its place meanwhile.
