@@ -151,6 +151,8 @@ test.each<List>([
     await expectSelected();
     await press('Control+End');
     await press('Control+Home');
+    // The key is about the row with the ring, which shows a moment after the first key.
+    await page.locator('html:not([data-pointer])').waitFor();
     await press('Delete');
     await expectSelected(0);
     await press('Escape');

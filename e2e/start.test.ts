@@ -5,6 +5,9 @@ import { localDate } from '../common/localTime';
 import { type Client, until } from './client';
 import { Machine } from './machine';
 
+/** Also when midnight passes. */
+const today = new Date();
+
 let machine: Machine;
 let client: Client;
 beforeAll(async () => {
@@ -18,7 +21,7 @@ afterAll(() => machine?.stop());
 function logOf(daysBack: number): string {
   const logs = path.join(machine.userData, 'logs');
   mkdirSync(logs, { recursive: true });
-  const day = new Date();
+  const day = new Date(today);
   day.setDate(day.getDate() - daysBack);
   return path.join(logs, `harbel-main-${localDate(day)}.log`);
 }
