@@ -61,12 +61,13 @@ export class GrantTable {
        VALUES (@check_key, @uid, @parent, @name, @sha, @size, @replaces, @file_id, @created, @until, @source,
          @in_safe_box, @base, @base_version, @base_time, @upload, @turn) RETURNING *`,
     );
+    // Without the plus, SQLite would look at each call anew whether the index of replacing uploads fits.
     this.share = db
       .prepare<[object], string>(
         `UPDATE upload_grants
          SET until = max(until, @until), base = @base, base_version = @base_version, base_time = @base_time, turn = @turn
          WHERE upload IS @upload AND uid = @uid AND parent = @parent AND name = @name AND sha = @sha AND size = @size
-           AND replaces = @replaces AND in_safe_box = @in_safe_box AND until > @now AND listed IS NULL
+           AND +replaces = @replaces AND in_safe_box = @in_safe_box AND until > @now AND listed IS NULL
            AND iif(@there IS NULL, file_id NOT IN (SELECT key FROM nodes), file_id = @there) RETURNING check_key`,
       )
       .pluck();
