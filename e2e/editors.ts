@@ -87,14 +87,19 @@ export class Mousepad {
   }
 }
 
-/** Finds the document that the client has opened, as its address ends, puts a text before it and saves. */
-const writeScript = `
-import sys, time, urllib.parse, uno
-pipe, name, text = sys.argv[1:]
+/** Finds the office that takes orders from the journey. */
+const connectScript = `
+import sys, urllib.parse, uno
+pipe = sys.argv[1]
 local = uno.getComponentContext()
 resolver = local.ServiceManager.createInstanceWithContext('com.sun.star.bridge.UnoUrlResolver', local)
 office = resolver.resolve('uno:pipe,name=%s;urp;StarOffice.ComponentContext' % pipe)
 desktop = office.ServiceManager.createInstanceWithContext('com.sun.star.frame.Desktop', office)
+`;
+
+/** Finds the document that the client has opened, as its address ends, puts a text before it and saves. */
+const writeScript = `${connectScript}
+name, text = sys.argv[2:]
 for document in desktop.Components:
     if urllib.parse.unquote(document.URL).endswith('/' + name):
         document.Text.insertString(document.Text.Start, text, False)
@@ -107,17 +112,29 @@ sys.exit('not open')
 export class Writer {
   private readonly pipe: string;
 
-  constructor(private readonly machine: Machine) {
+  private constructor(private readonly machine: Machine) {
     this.pipe = path.basename(machine.folder);
     const quiet = ['--norestore', '--nologo', '--nodefault', '--nofirststartwizard'];
     machine.run('soffice', [...quiet, `--accept=pipe,name=${this.pipe};urp;`]);
   }
 
+  /** Waits until it is up: a document that comes while it starts can get lost. */
+  static async start(machine: Machine): Promise<Writer> {
+    const writer = new Writer(machine);
+    await writer.run(connectScript);
+    return writer;
+  }
+
   /** Waits until the file is open, puts the text before what it holds and saves. */
-  async write(name: string, text: string): Promise<void> {
-    const args = ['-c', writeScript, this.pipe, name, text];
+  write = (name: string, text: string) => this.run(writeScript, name, text);
+
+  /** Again and again, until it succeeds. */
+  private async run(script: string, ...args: string[]): Promise<void> {
     await until(() => {
-      execFileSync('/usr/bin/python3', args, { env: this.machine.env, stdio: 'pipe' });
+      execFileSync('/usr/bin/python3', ['-c', script, this.pipe, ...args], {
+        env: this.machine.env,
+        stdio: 'pipe',
+      });
       return true;
     });
   }

@@ -57,7 +57,7 @@ test.skipIf(!hasMousepad)('each save in Mousepad is in the cloud, and nothing el
 test.skipIf(!hasWriter)('each save in Writer is in the cloud', async () => {
   const name = '项目计划.docx';
   const file = await desk.files.find(name);
-  const writer = new Writer(desk.machine);
+  const writer = await Writer.start(desk.machine);
   await desk.open(name);
   for (const text of ['one', 'two']) {
     await writer.write(name, text);
