@@ -8,7 +8,7 @@ test('what is wanted too early is done once, when the time is over', () => {
   const action = vi.fn();
   const spaced = new SpacedAction(30_000, action);
   spaced.run();
-  vi.advanceTimersByTime(10_000);
+  vi.advanceTimersByTime(10_000.4);
   spaced.run();
   spaced.run();
   expect(action).toHaveBeenCalledTimes(1);

@@ -10,17 +10,19 @@ export class SpacedAction {
 
   run = (): void => {
     const early = this.last + this.spacing - performance.now();
-    if (early > 0) {
-      this.timer ??= setTimeout(this.run, early);
-      return;
-    }
-    this.cancel();
-    this.last = performance.now();
-    this.action();
+    // A timer knows no parts of a millisecond, so it may end a little before the time: that counts, too.
+    if (early > 0) this.timer ??= setTimeout(() => this.runNow(), early);
+    else this.runNow();
   };
 
   cancel(): void {
     clearTimeout(this.timer);
     this.timer = undefined;
+  }
+
+  private runNow(): void {
+    this.cancel();
+    this.last = performance.now();
+    this.action();
   }
 }
