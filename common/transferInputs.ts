@@ -88,7 +88,5 @@ export interface UploadStartInput {
   fileName: string;
   fileSize: number;
   uploadInfo: UploadInfo;
-  /** Somebody writes to it all the time, such as to a log: what it was when it was hashed will do. */
-  mayHaveGrown?: boolean;
   extInfo?: Record<string, unknown>;
 }

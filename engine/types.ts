@@ -200,8 +200,6 @@ export interface UploadTaskParams {
   /** As `ShaFinish` tells them. */
   fileSize: number;
   sha: string[];
-  /** What has come to the file since is left out. Otherwise the upload fails. */
-  mayHaveGrown?: boolean;
   serverName: string;
   serverIp: string;
   serverPort: number;

@@ -127,19 +127,11 @@ export class UploadTask {
   }
 
   private async open(): Promise<void> {
-    const {
-      filePath,
-      fileSize: size,
-      sliceSize: slice,
-      sha: shas,
-      uploadExInfo: ex,
-      mayHaveGrown,
-    } = this.params;
-    this.file ??=
-      isSmall({ size, slice }) && !mayHaveGrown
-        ? await SmallFile.open(filePath, size, this.needs.threads)
-        : await SourceFile.open(filePath);
-    if (this.file.size < size || (this.file.size > size && !mayHaveGrown)) throw otherContent();
+    const { filePath, fileSize: size, sliceSize: slice, sha: shas, uploadExInfo: ex } = this.params;
+    this.file ??= isSmall({ size, slice })
+      ? await SmallFile.open(filePath, size, this.needs.threads)
+      : await SourceFile.open(filePath);
+    if (this.file.size !== size) throw otherContent();
     const { channels, have } = await this.server.open({ size, slice, shas, ex });
     this.freeChannels = channels;
     for (let index = 0; index * slice < size; index++) {
@@ -198,7 +190,7 @@ export class UploadTask {
 
   /** People take a finished upload for a copy of what lies on the disk now. */
   private async assertUnchanged(): Promise<void> {
-    if (!this.params.mayHaveGrown && (await this.file!.hasChanged())) throw otherContent();
+    if (await this.file!.hasChanged()) throw otherContent();
   }
 
   /** While other connections still send, the task does with one fewer. Without any, it pauses and tries again. */

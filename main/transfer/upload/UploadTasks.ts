@@ -127,7 +127,7 @@ export class UploadTasks {
   }
 
   private createNative(fileId: string, uin: number, order: FileUploadOrder): number {
-    const { filePath, fileSize, uploadInfo, mayHaveGrown, bypassSpeedLimit } = order;
+    const { filePath, fileSize, uploadInfo, bypassSpeedLimit } = order;
     try {
       return this.needs.engine.createUploadTask({
         uin,
@@ -146,7 +146,6 @@ export class UploadTasks {
         cmdTime: 0,
         cpsTime: 0,
         shaTime: 0,
-        mayHaveGrown,
         bypassSpeedLimit,
       });
     } catch (error) {

@@ -11,7 +11,6 @@ export function toUploadStartInput(value: unknown): UploadStartInput {
     fileName: text(input.fileName),
     fileSize: size(input.fileSize),
     uploadInfo: toUploadInfo(record(input.uploadInfo)),
-    mayHaveGrown: input.mayHaveGrown === true,
   };
 }
 

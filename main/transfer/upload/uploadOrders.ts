@@ -13,6 +13,5 @@ export interface FileUploadOrder extends UploadOrder {
   /** As it was when the file was hashed. */
   fileSize: number;
   uploadInfo: UploadInfo & { channelCount: number };
-  mayHaveGrown?: boolean;
   bypassSpeedLimit?: boolean;
 }

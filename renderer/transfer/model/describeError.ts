@@ -1,10 +1,8 @@
 import type { HostFailureCode } from '../../../common/hostFailure';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import { serverErrorTable } from '../../foundation/errors';
+import { contentChanged } from './errors';
 import { failedBy, type Words } from './failures';
-
-/** The content that was sent is not the one that was hashed. */
-export const contentChanged = -89004;
 
 type About = Partial<Pick<TransferTaskSnapshot, 'errorCode' | 'errorReason' | 'errorMessage' | 'failure'>>;
 

@@ -1,5 +1,5 @@
 import { textOfError } from '../../../common/textOfError';
-import { DomainError, type DomainErrorFields, isFaultOfProgram } from '../../foundation/errors';
+import { DomainError, type DomainErrorFields, inWords, isFaultOfProgram } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 
 interface TransferErrorFields extends DomainErrorFields {
@@ -29,6 +29,22 @@ export class DownloadLinkExpiredError extends TransferError {
 
   constructor() {
     super({ code: 'transfer/download_link_expired', message: 'Queued download link expired' });
+  }
+}
+
+/** The content that was sent is not the one that was hashed. */
+export const contentChanged = -89004;
+
+/** Somebody has written to the file since it was hashed. Once they are done, it can be sent. */
+export class ContentChangedError extends TransferError {
+  override name = 'ContentChangedError';
+
+  constructor() {
+    super({
+      code: 'transfer/upload_failed',
+      ...inWords('upload/content-changed'),
+      errorCode: contentChanged,
+    });
   }
 }
 

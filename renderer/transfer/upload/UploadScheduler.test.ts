@@ -1,6 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
-import { uploadCanceled } from '../model/errors';
+import { ContentChangedError, uploadCanceled } from '../model/errors';
 import type { UploadFailedEvent, UploadPrepareResult } from '../model/records';
 import { UploadScheduler, type UploadSchedulerDeps } from './UploadScheduler';
 
@@ -105,6 +105,29 @@ test.for([
   scheduler.addTask(input('a'));
   await turns();
   expect(failures).toMatchObject(expected);
+});
+
+test('a file that somebody writes to is tried again for minutes, and others have its turn meanwhile', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const sent: string[] = [];
+  const { scheduler, failures } = schedulerAndFrames(
+    {
+      async send({ taskId }) {
+        sent.push(taskId);
+        if (taskId === 'log') throw new ContentChangedError();
+        return { id: taskId } as TransferTaskSnapshot;
+      },
+    },
+    { maxUpload: 1 },
+  );
+  scheduler.addTask(input('log'));
+  scheduler.addTask(input('photo'));
+  await vi.advanceTimersByTimeAsync(500);
+  expect([...sent].sort()).toEqual(['log', 'log', 'photo']);
+  expect([scheduler.getTaskStatus('log'), failures]).toEqual(['waiting', []]);
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(failures).toMatchObject([{ taskId: 'log', errorMessage: '文件在上传时有改动，请重试' }]);
 });
 
 test('what was canceled meanwhile leaves no trace', async () => {

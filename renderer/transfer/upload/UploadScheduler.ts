@@ -2,6 +2,7 @@ import { mapOsErrorToTransferCode, TransferErrorCode } from '../../../common/tra
 import type { TransferTaskSnapshot, TransferTaskStatus } from '../../../common/transferTask';
 import { RequestProtocolError } from '../../foundation/errors';
 import {
+  ContentChangedError,
   isCanceledError,
   TransferError,
   transferErrorCodeOf,
@@ -44,6 +45,8 @@ interface UploadTaskState {
   totalBytes: number;
   /** A pause holds only what was there before it. */
   enqueuedWhilePaused: boolean;
+  /** How often somebody has written to the file since it was hashed. */
+  changes: number;
   prepareResult?: UploadPrepareResult;
   error?: unknown;
   /** What its row shows already. */
@@ -62,6 +65,9 @@ const shownAs: Record<ScheduledUploadStatus, TransferTaskStatus> = {
 
 /** In bytes. */
 const largestAhead = 256 * 1024;
+
+/** In seconds. Somebody may be copying the file, or saving it for long. */
+const pausesAfterChange = [0, 1, 2, 4, 8, 15, 30, 60, 120];
 
 /**
  * Leads each file through its steps: local work, the question whether the cloud has it already, and the upload. So many
@@ -111,6 +117,7 @@ export class UploadScheduler {
       canceled: false,
       totalBytes: input.fileSize ?? 0,
       enqueuedWhilePaused: this.paused,
+      changes: 0,
     };
     this.tasks.set(input.taskId, task);
     if (isShown) task.lastNotifiedKey = keyOf(this.snapshotOf(task));
@@ -229,8 +236,19 @@ export class UploadScheduler {
     this.show(task);
   }
 
+  /** Others have its turn until somebody may be done with the file. */
+  private isTriedAgain(task: UploadTaskState): boolean {
+    const pause = pausesAfterChange[task.changes++];
+    if (pause === undefined || task.canceled) return false;
+    if (this.holds(task)) return true;
+    this.move(task, 'waiting');
+    setTimeout(() => void this.run(task), pause * 1000);
+    return true;
+  }
+
   private fail(task: UploadTaskState, error: unknown, stage: string): void {
     if (isCanceledError(error)) return;
+    if (error instanceof ContentChangedError && this.isTriedAgain(task)) return;
     task.error = error;
     task.status = 'failed';
     if (task.canceled) return;

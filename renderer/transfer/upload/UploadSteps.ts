@@ -6,8 +6,9 @@ import { createLogger } from '../../foundation/log';
 import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
-import { contentChanged, describeUploadError } from '../model/describeError';
+import { describeUploadError } from '../model/describeError';
 import {
+  ContentChangedError,
   isCanceledError,
   type TransferError,
   transferErrorCodeOf,
@@ -97,17 +98,12 @@ export class UploadSteps {
       fileSize,
       channelCount: instantResult.channelCount,
     });
-    let mayHaveGrown = false;
     for (let renewals = 0; ; renewals++) {
       try {
-        return await sendFile(this.needs, input, params, mayHaveGrown);
+        return await sendFile(this.needs, input, params);
       } catch (error) {
         if (!(error instanceof GrantVoidError) || renewals === mostRenewals) throw error;
         check();
-        const hasChanged = error.errorCode === contentChanged;
-        if (hasChanged && mayHaveGrown) throw error;
-        // What changes all the time would never get there otherwise.
-        mayHaveGrown ||= hasChanged;
         log.info(`[TransferService] grant of ${taskId} is void, asking for a new one: ${error.errorCode}`);
         // It may have waited for long.
         const content = await this.contentOf(input, params.target, check);
@@ -136,23 +132,20 @@ export class UploadSteps {
     params: UploadParams,
     check: () => void,
   ): Promise<UploadPrepareResult> {
-    const { instant } = this.needs;
+    const { platform, contexts, instant } = this.needs;
+    const { taskId, filePath } = input;
     const { fileSize } = params;
     const { target, result } = await instant.ask(input, params.target, params, check);
     if (!result.instantSuccess)
       return { instantSuccess: false, fileSize, uploadParams: { ...params, target, instantResult: result } };
-    if (await this.isOutOfDate(input)) throw uploadCanceled();
-    return instant.completed(input, target, fileSize, result);
-  }
-
-  /** The drive has got what the file was before a pause. What it holds now is sent when the upload goes on. */
-  private async isOutOfDate({ taskId, filePath }: UploadTaskInput): Promise<boolean> {
-    const { platform, core, contexts } = this.needs;
-    if (core.rowOf(taskId, 'upload')?.status === 'paused') {
-      const markNow = await platform.ipc.invoke(channels.upload.contentMark, filePath);
-      if (markNow && markNow !== contexts.get(taskId)?.fileMark) return true;
+    const markNow = await platform.ipc.invoke(channels.upload.contentMark, filePath);
+    if (markNow && markNow !== contexts.get(taskId)?.fileMark) {
+      // The drive has got what the file was before. After a pause, what it holds now is sent when the upload goes on.
+      check();
+      throw new ContentChangedError();
     }
-    return !contexts.has(taskId); // it has gone on as another task
+    if (!contexts.has(taskId)) throw uploadCanceled(); // it has gone on as another task
+    return instant.completed(input, target, fileSize, result);
   }
 
   private checkOf(taskId: string, isCurrent: IsCurrentStep): () => void {
@@ -237,6 +230,7 @@ export class UploadSteps {
       perf.count('upload', 'cancel');
       throw error;
     }
+    if (error instanceof ContentChangedError) throw error;
     check();
     perf.count('upload', 'instantFail');
     throw this.failCheck(input, target, fileSize, error, 'instant_check');
@@ -275,7 +269,8 @@ export class UploadSteps {
         throw failedUpload(failedBy('upload/check-failed'));
       return renewed;
     } catch (error) {
-      if (isCanceledError(error) || transferErrorReasonOf(error)) throw error;
+      if (isCanceledError(error) || error instanceof ContentChangedError || transferErrorReasonOf(error))
+        throw error;
       check();
       perf.count('upload', 'instantFail');
       if (isTargetGone(error))

@@ -7,8 +7,14 @@ import { createLogger } from '../../foundation/log';
 import type { PlatformAdapter } from '../../foundation/platform/PlatformAdapter';
 import type { TransferPerfReporter } from '../../telemetry/perfReporter';
 import { followHostTask } from '../followHostTask';
-import { contentChanged, describeUploadError } from '../model/describeError';
-import { TransferError, transferErrorCodeOf, uploadCanceled } from '../model/errors';
+import { describeUploadError } from '../model/describeError';
+import {
+  ContentChangedError,
+  contentChanged,
+  TransferError,
+  transferErrorCodeOf,
+  uploadCanceled,
+} from '../model/errors';
 import { collectFailureDiag } from '../model/failureDiag';
 import { failedBy, failedUpload, failedWith, inError } from '../model/failures';
 import type { UploadFailedEvent, UploadParams, UploadTaskInput } from '../model/records';
@@ -32,7 +38,7 @@ const log = createLogger('TransferService');
 
 const grantExpired = 108388;
 
-/** The service's permission is void: it has expired, its folder is gone, or the file has changed. A new one may do. */
+/** The service's permission is void: it has expired, or its folder is gone. A new one may do. */
 export class GrantVoidError extends TransferError {
   override name = 'GrantVoidError';
 
@@ -45,17 +51,14 @@ export class GrantVoidError extends TransferError {
 
 const isGrantVoid = ({ status, errorCode }: TransferTaskSnapshot): boolean =>
   status === 'failed' &&
-  [grantExpired, replacedIsOther, replacedIsGone, contentChanged, ...targetDirMissingRets].includes(
-    errorCode,
-  );
+  [grantExpired, replacedIsOther, replacedIsGone, ...targetDirMissingRets].includes(errorCode);
 
 /** Hands a file to the host's engine and follows it to its end. */
 export const sendFile = (
   needs: Needs,
   input: UploadTaskInput,
   params: UploadParams,
-  mayHaveGrown = false,
-): Promise<TransferTaskSnapshot> => new FileOnItsWay(needs, input, params).send(mayHaveGrown);
+): Promise<TransferTaskSnapshot> => new FileOnItsWay(needs, input, params).send();
 
 class FileOnItsWay {
   private readonly startedAt = performance.now();
@@ -69,7 +72,7 @@ class FileOnItsWay {
     this.uploadHost = extractUploadHost(params.instantResult.serverName);
   }
 
-  send(mayHaveGrown: boolean): Promise<TransferTaskSnapshot> {
+  send(): Promise<TransferTaskSnapshot> {
     const { needs, input, params } = this;
     const { core, perf, platform } = needs;
     const { taskId, fileName, filePath } = input;
@@ -77,8 +80,12 @@ class FileOnItsWay {
 
     return new Promise((resolve, reject) => {
       const take = (frame: TransferTaskSnapshot) => {
+        if (frame.status === 'failed' && frame.errorCode === contentChanged) {
+          forgetSha(needs, taskId);
+          task.end(() => reject(new ContentChangedError()));
+          return;
+        }
         if (isGrantVoid(frame)) {
-          if (frame.errorCode === contentChanged) forgetSha(needs, taskId);
           // Its row goes on running while a new grant is fetched.
           task.end(() => {
             perf.count('upload', 'tokenExpired');
@@ -107,15 +114,7 @@ class FileOnItsWay {
       });
       const extInfo = mediaFieldsOf(videoInfo);
       platform.upload
-        .start({
-          taskId,
-          filePath,
-          fileName,
-          fileSize,
-          uploadInfo: uploadInfoOf(params),
-          mayHaveGrown,
-          extInfo,
-        })
+        .start({ taskId, filePath, fileName, fileSize, uploadInfo: uploadInfoOf(params), extInfo })
         .then(
           snapshot => {
             perf.record('upload', 'startInvoke', performance.now() - this.startedAt);

@@ -371,40 +371,47 @@ test('a folder that is deleted while its files are on their way is made anew for
 
 test.each([
   {
-    when: 'has grown',
-    change: (source: string, times: number) => times === 1 && appendFileSync(source, ' and more'),
-    there: 'first and more',
-  },
-  {
-    when: 'grows all the time',
-    change: (source: string, times: number) => appendFileSync(source, ` and ${times}`),
-    there: 'first and 1',
+    when: 'still grows',
+    change: (source: string, times: number) => times < 3 && appendFileSync(source, ` and ${times}`),
+    there: 'first and 1 and 2',
   },
   {
     when: 'has been written anew',
-    change: (source: string) => writeFileSync(source, 'other'),
+    change: (source: string, times: number) => times === 1 && writeFileSync(source, 'other'),
     there: 'other',
   },
-  { when: 'has shrunk', change: (source: string) => writeFileSync(source, ''), there: '' },
   {
-    when: 'is written anew all the time',
-    change: (source: string, times: number) => writeFileSync(source, `${times}`),
-    row: '文件在上传时有改动，请重试',
+    when: 'has shrunk',
+    change: (source: string, times: number) => times === 1 && writeFileSync(source, ''),
+    there: '',
   },
-])(
-  'a file that $when since it was hashed is sent as it has been since, or its row says why not',
-  async ({ change, row = null, there }) => {
-    const source = page.file('log.txt', 'first');
-    let times = 0;
-    page.drive.beforeCall = command => {
-      if (command === 'DiskFileUpload') change(source, ++times);
-    };
-    await page.upload(source);
-    await expect.poll(() => page.row('log.txt')!.status).toMatch(/completed|failed/);
-    expect(page.row('log.txt')!.errorMessage).toBe(row);
-    expect(await page.contents()).toEqual(there === undefined ? {} : { 'log.txt': there });
-  },
-);
+])('a file that $when since it was hashed is there as it is in the end', async ({ change, there }) => {
+  const source = page.file('log.txt', 'first');
+  let times = 0;
+  page.drive.beforeCall = command => {
+    if (command === 'DiskFileUpload') change(source, ++times);
+  };
+  await page.upload(source);
+  await expect.poll(() => page.statuses()).toEqual({ 'log.txt': 'completed' });
+  expect(await page.contents()).toEqual({ 'log.txt': there });
+});
+
+test('a file that the drive knows is there as it is now when it changes while the service is asked', async () => {
+  const known = page.file('known.txt', 'old');
+  await page.upload(known);
+  await expect.poll(() => page.statuses()).toEqual({ 'known.txt': 'completed' });
+  await page.disk.remove(await page.items());
+  page.transfers.clearAllCompleted();
+  let isAsked = false;
+  page.drive.beforeCall = command => {
+    if (command !== 'DiskFileUpload' || isAsked) return;
+    isAsked = true;
+    writeFileSync(known, 'new');
+  };
+  await page.upload(known);
+  await expect.poll(() => page.statuses()).toEqual({ 'known.txt': 'completed' });
+  expect(await page.contents()).toEqual({ 'known.txt': 'new' });
+});
 
 test.each([
   { what: 'a small file', times: 1, add: () => page.upload },
