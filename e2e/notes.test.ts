@@ -118,6 +118,21 @@ test.each([
   await expect.poll(() => bodiesWith(name)).toEqual([`<p>${name}${text}</p>`]);
 });
 
+test('whoever comes back to a new note and writes on adds to it', async () => {
+  await button('新建').click();
+  await page.getByRole('menuitem', { name: '新建笔记' }).click();
+  await expect.poll(() => editor().textContent()).toBe('无标题');
+  await keyboard.type('first');
+  await row('first').waitFor();
+  await row('开放日要准备的').click();
+  await expect.poll(() => editor().textContent()).not.toContain('first');
+  await row('first').click();
+  await expect.poll(() => editor().textContent()).toBe('first');
+  await keyboard.type('x');
+  await expect.poll(() => bodiesWith('first')).toHaveLength(1);
+  expect(await editor().textContent()).toContain('first');
+});
+
 test('a quit in the middle of a composed word keeps its letters', async () => {
   await begin('中文');
   const session = await page.page().context().newCDPSession(page.page());

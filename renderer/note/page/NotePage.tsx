@@ -35,7 +35,7 @@ export function NotePage() {
   const isInitialized = useNoteListInitialized();
   const isFinished = useNoteListFinished();
   const isRecycle = useSelectedNoteGroupId() === noteRecycleGroup.id;
-  const { actions, dialogs, startedKey } = useNoteActions();
+  const { actions, dialogs, startedKey, endStart } = useNoteActions();
   const [mdMode, setMdMode] = useState<MarkdownMode>('edit');
   const navigate = useNavigate();
   const pane = useRef<HTMLElement>(null);
@@ -80,8 +80,9 @@ export function NotePage() {
   }, [hasText]);
   const begin = useEffectEvent(() => {
     const text = write();
-    // The first letters take the place of the words that a new note comes with.
+    // The first letters take the place of the words that a new note comes with; later ones are added to what is there.
     if (text) getSelection()?.selectAllChildren(text);
+    endStart();
   });
   const begunKey = selected?.key === startedKey ? startedKey : undefined;
   useEffect(() => {

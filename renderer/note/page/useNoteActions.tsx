@@ -24,7 +24,7 @@ export function useNoteActions() {
   const { selectNote, createNote, deleteNote, restoreNote, permanentDeleteNote, shareNote } = useNotes();
   const { share, dialog: shareDialog } = useShareDialog();
   const [question, setQuestion] = useState<Question>();
-  /** The newest note, which was made to be written in. */
+  /** A new note, which was made to be written in, until it can be. */
   const [startedKey, setStartedKey] = useState<string>();
 
   const ask = (about: Question['about']) => (note: NoteItem) => {
@@ -39,6 +39,7 @@ export function useNoteActions() {
 
   return {
     startedKey,
+    endStart: () => setStartedKey(undefined),
     actions: {
       select: ({ noteId }: NoteItem) => selectNote(noteId),
       async create(kind: NoteEditorType): Promise<void> {
