@@ -271,25 +271,42 @@ test('the list of transfers no longer names what was uploaded there', async () =
   expect(await page.getByText('plan.txt').filter({ visible: true }).count()).toBe(0);
 });
 
-test('no copy stays of a document that has moved, though the client ended before the line was back to tell', async () => {
-  await upload('away.txt', Buffer.from('away'));
-  await press('文件');
-  await rowOf(page, '日记').dblclick(besideName);
-  const copy = await openCopyOf('away.txt');
-  await moveIn(rowOf(page, 'away.txt'), () =>
-    cloud.control('PUT', 'faults', [
+test.each([
+  {
+    end: 'the line was back to tell',
+    name: 'away.txt',
+    faults: [
       { match: { name: 'SafeBoxMoveIn' }, times: 1, after: true, drop: true },
       { match: { path: '/' }, drop: true },
-    ]),
-  );
-  await rowOf(page, 'away.txt').waitFor({ state: 'detached' });
-  await client.quit();
-  expect(existsSync(copy)).toBe(true);
-  await cloud.control('PUT', 'faults', []);
-  client = await machine.startClient();
-  page = await client.page('index');
-  await expect.poll(() => existsSync(copy)).toBe(false);
-});
+    ],
+    hasMoved: () => rowOf(page, 'away.txt').waitFor({ state: 'detached' }),
+  },
+  {
+    end: 'the answer came',
+    name: 'slow.txt',
+    faults: [{ match: { name: 'SafeBoxMoveIn' }, after: true, hang: true }],
+    hasMoved: () =>
+      expect
+        .poll(async () => (await box.list()).file_list.map(({ filename }) => filename))
+        .toContain('slow.txt'),
+  },
+])(
+  'no copy stays of a document that has moved, though the client ended before $end',
+  async ({ name, faults, hasMoved }) => {
+    await upload(name, Buffer.from(name));
+    await press('文件');
+    await rowOf(page, '日记').dblclick(besideName);
+    const copy = await openCopyOf(name);
+    await moveIn(rowOf(page, name), () => cloud.control('PUT', 'faults', faults));
+    await hasMoved();
+    await client.quit();
+    expect(existsSync(copy)).toBe(true);
+    await cloud.control('PUT', 'faults', []);
+    client = await machine.startClient();
+    page = await client.page('index');
+    await expect.poll(() => existsSync(copy)).toBe(false);
+  },
+);
 
 test('a move that was still waiting when the client ended is told after the next start', async () => {
   await cloud.control('PUT', 'faults', [{ match: { path: '/upload/' }, hang: true }]);

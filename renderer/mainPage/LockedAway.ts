@@ -5,6 +5,8 @@ import { diskServiceToken } from '../drive/services/DiskService';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
 import { createLogger } from '../foundation/log';
+import type { NetworkService } from '../foundation/network/NetworkService';
+import { retryLater } from '../foundation/network/retryLater';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { DriveItem } from '../safebox/api/SafeBoxApi';
 import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
@@ -13,18 +15,22 @@ import type { NativeEditing } from './NativeEditing';
 
 const log = createLogger('safeBox');
 
-const doubtsKey = 'safebox/doubtful-moves';
+const movesKey = 'safebox/moves';
 
 interface Needs {
   container: ServiceContainer;
   platform: PlatformAdapter;
   userScopedStorage: UserScopedStorage;
+  network: Pick<NetworkService, 'onStatusChange'>;
   editing: Pick<NativeEditing, 'forget'>;
   onForgotten(): void;
 }
 
 /** Sees to it that no copy and no name of what lies in the safe box stays on this machine. */
 export class LockedAway {
+  private failures = 0;
+  private stopRetry = () => {};
+
   constructor(private readonly needs: Needs) {}
 
   /** `keys` are those of the items, and of folders in them of which this machine knows something. */
@@ -42,19 +48,26 @@ export class LockedAway {
     onForgotten();
   }
 
-  /** Nobody can tell whether these have moved in. Should the page go before that, the next sign-in looks. */
-  doubt(items: readonly DriveItem[]): void {
+  /**
+   * These are about to move in. The next sign-in looks what has come of it: the client may end before it knows, and an
+   * editor may hold on to a copy.
+   */
+  remember(items: readonly DriveItem[]): void {
     const nameless = items.map(({ key, isDir, parentKey }) => ({ key, isDir, parentKey, name: '' }));
-    this.needs.userScopedStorage.setString(doubtsKey, JSON.stringify([...this.doubts, ...nameless]));
+    this.keepMoves([...this.movesOf(), ...nameless]);
   }
 
   readonly begin = async (uid: string): Promise<void> => {
-    if (!uid || !this.doubts.length) return;
+    this.stopRetry();
+    const moves = uid ? this.movesOf(uid) : [];
+    if (!moves.length) return;
     try {
-      await this.forgetLocked(this.doubts);
-      this.needs.userScopedStorage.removeKey(doubtsKey, uid);
+      await this.forgetLocked(moves);
+      this.failures = 0;
+      this.keepMoves(this.movesOf(uid).slice(moves.length), uid);
     } catch (error) {
       log.warn('Nobody knows yet what has moved in', error);
+      this.stopRetry = retryLater(this.needs.network, this.failures++, () => void this.begin(uid));
     }
   };
 
@@ -71,8 +84,12 @@ export class LockedAway {
     }
   };
 
-  private get doubts(): DriveItem[] {
-    return JSON.parse(this.needs.userScopedStorage.getString(doubtsKey) ?? '[]');
+  private movesOf(uid?: string): DriveItem[] {
+    return JSON.parse(this.needs.userScopedStorage.getString(movesKey, uid) ?? '[]');
+  }
+
+  private keepMoves(moves: readonly DriveItem[], uid?: string): void {
+    this.needs.userScopedStorage.setString(movesKey, JSON.stringify(moves), uid);
   }
 
   private async forgetLocked(items: readonly DriveItem[]): Promise<void> {

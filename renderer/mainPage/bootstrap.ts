@@ -118,6 +118,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     container,
     platform,
     userScopedStorage,
+    network,
     editing,
     onForgotten: followRemoval,
   });
@@ -157,6 +158,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     async prepareMoveIn(items) {
       const settled = settleMove(items, { container, platform, store, editing });
       const keys = await rememberAwaited(userScopedStorage, items, settled);
+      locked.remember(items);
       const disk = container.resolve(diskServiceToken);
       return {
         async isDone() {
@@ -168,7 +170,6 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
           return !there.some(({ key }) => key === missing.key);
         },
         follow(isCertain = true) {
-          if (!isCertain) locked.doubt(items);
           locked.forget(items, isCertain ? keys : []);
           container.resolve(transferServiceToken).maskUploads(keys);
           saveTransfers();
