@@ -35,6 +35,8 @@ interface Writer {
 export class BlockFolder {
   private readonly writers = new Map<string, Set<Writer>>();
   private readonly looks = new Map<string, Promise<boolean>>();
+  /** They had the right content. */
+  private readonly checked = new Set<string>();
   private readonly hashes = new BlockHashes();
   private readonly mark: Statement<[string, number]>;
   private readonly marked: Statement<[string], number>;
@@ -65,7 +67,8 @@ export class BlockFolder {
     const start = block * blocks.slice;
     const end = Math.min(start + blocks.slice, blocks.size);
     // All blocks may be there already, or were given up.
-    const writer: Writer = { isLate: this.looks.has(file) || !existsSync(this.pathTo(file)) };
+    const isClosed = this.looks.has(file) || this.checked.has(file);
+    const writer: Writer = { isLate: isClosed || !existsSync(this.pathTo(file)) };
     const writers = this.writers.get(file) ?? new Set();
     this.writers.set(file, writers.add(writer));
     if (!writer.isLate && blocks.size > blocks.slice) this.hashes.begin(this.pathTo(file), block);
@@ -101,8 +104,10 @@ export class BlockFolder {
       // A block that was too short has left its bytes.
       const whole = this.pathTo(file);
       if (statSync(whole, { throwIfNoEntry: false })?.size !== blocks.size) return false;
-      const sha = await this.hashes.take(whole, Math.ceil(blocks.size / blocks.slice));
-      return (sha ?? (await sha1Of(whole))) === blocks.sha;
+      const known = await this.hashes.take(whole, Math.ceil(blocks.size / blocks.slice));
+      const isRight = (known ?? (await sha1Of(whole))) === blocks.sha;
+      if (isRight) this.checked.add(file);
+      return isRight;
     };
     const running = this.looks.get(file) ?? look().finally(() => this.looks.delete(file));
     this.looks.set(file, running);
@@ -129,6 +134,7 @@ export class BlockFolder {
 
   /** The marks first: a cloud that is killed in between must not trust them. */
   private remove(file: string): void {
+    this.checked.delete(file);
     this.hashes.forget(this.pathTo(file));
     this.unmark.run(file);
     rmSync(this.pathTo(file), { recursive: true, force: true });
