@@ -184,6 +184,8 @@ export class Store {
     this.blocks.dropOld();
     this.offline.dropUnused();
     const contents = this.nodes.contents();
+    // Else a loss of power would bring back files whose contents are gone.
+    this.save();
     for (const kept of this.keptOfContents) kept.keepOnly(contents);
   }
 
@@ -191,7 +193,7 @@ export class Store {
   dropUnusedContents(): () => void {
     const timer = setInterval(() => {
       if (this.keeping) return;
-      const unused = this.leftContents.takeUnused();
+      const unused = whenThereIsRoom(() => this.leftContents.takeUnused()) ?? [];
       // Else a loss of power would bring back files whose contents are gone.
       if (unused.length) this.save();
       for (const sha of unused) for (const kept of this.keptOfContents) kept.remove(sha);
@@ -212,11 +214,7 @@ export class Store {
   }
 
   private save(): void {
-    try {
-      this.db.pragma('wal_checkpoint');
-    } catch {
-      // A full disk has room again some time, and the next turn takes all.
-    }
+    whenThereIsRoom(() => this.db.pragma('wal_checkpoint'));
   }
 
   private get keptOfContents(): BlobFolder[] {
@@ -229,5 +227,14 @@ export class Store {
 
   close(): void {
     this.db.close();
+  }
+}
+
+/** A full disk has room again some time, and the next turn does all. */
+function whenThereIsRoom<T>(work: () => T): T | undefined {
+  try {
+    return work();
+  } catch {
+    return undefined;
   }
 }
