@@ -164,7 +164,7 @@ test('all that a link does not show is as if it never was', async () => {
 
 test('what was shared is downloaded, never shown as a page', async () => {
   const { c, put, given, share } = await scene();
-  const page = await put(given, 'page.html', '<script>alert(1)</script>');
+  const page = await put(given, "grandma's page.html", '<script>alert(1)</script>');
   await put(given, 'a & b.txt');
   await put(given, '\u202Egnp.exe');
   const key = await share();

@@ -19,7 +19,7 @@ export async function fileAnswer(
     'accept-ranges': 'bytes',
     'content-type': 'application/octet-stream',
     'x-content-type-options': 'nosniff',
-    'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
+    'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name).replaceAll("'", '%27')}`,
   };
   const isSame = headers['if-range'] === undefined || headers['if-range'] === etag;
   const range = isSame ? readRange(headers.range, size) : undefined;
