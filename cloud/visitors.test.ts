@@ -175,7 +175,7 @@ test('what was shared is downloaded, never shown as a page', async () => {
   const { headers } = await c.ask(`/s/${key}/file?id=${page}`);
   expect(headers).toMatchObject({
     'content-type': 'application/octet-stream',
-    'content-disposition': expect.stringMatching(/^attachment/),
+    'content-disposition': "attachment; filename*=UTF-8''grandma%27s%20page.html",
     'x-content-type-options': 'nosniff',
     'cache-control': 'no-store',
   });
@@ -232,6 +232,23 @@ test('an online document is read in the browser, as plain text', async () => {
   const key = await share();
   const target = /\/s\/\w+\/file\?id=\w+(?=">[^\n]*未命名文档)/.exec((await c.ask(`/s/${key}`)).body)![0];
   expect((await c.ask(target)).body).toContain('&lt;b&gt;hello');
+});
+
+test('a document that is open in two tabs loses neither text unseen', async () => {
+  const { a, given } = await scene();
+  const { location } = (await a.ask(`/create?type=tdoc&pdirKey=${given}`)).headers;
+  const { pathname } = new URL(location!);
+  const open = async () => /name="base" value="(\w+)"/.exec((await a.ask(pathname)).body)![1]!;
+  const save = (base: string, text: string) =>
+    a.ask(pathname, { method: 'POST', body: `base=${base}&text=${text}` });
+  const base = await open();
+  expect((await save(base, 'mine')).status).toBe(302);
+  const answer = (await save(base, 'yours')).body;
+  expect(answer).toMatch(/<textarea[^>]*>\nyours<[\s\S]*<pre>mine</);
+  expect((await a.ask(pathname)).body).toContain('>\nmine<');
+  const seen = /name="base" value="(\w+)"/.exec(answer)![1]!;
+  expect((await save(seen, 'both')).status).toBe(302);
+  expect((await a.ask(pathname)).body).toContain('>\nboth<');
 });
 
 test('a shared note is shown in a frame in which nothing can act, alone or beside files', async () => {

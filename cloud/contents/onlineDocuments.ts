@@ -90,7 +90,19 @@ function show(request: CloudRequest, cloud: Cloud): Answer {
   const reader = pass ? cloud.documentPasses.take(pass) : undefined;
   const found = documentOf(request, reader, cloud);
   if (!found) return pass && signedIn(request, cloud) ? gone() : signInFirst(request, cloud);
+  return editor(request, found, reader, cloud);
+}
+
+/** With `unsaved`, a text of somebody who hasn't seen what the document holds now. */
+function editor(
+  request: CloudRequest,
+  found: DriveNode,
+  reader: Reader | undefined,
+  cloud: Cloud,
+  unsaved?: string,
+): Answer {
   const { lang, text } = siteTexts(request);
+  const content = escapeHtml(cloud.store.blobs.text(found.sha!));
   // The open page can be saved as long as the box is open.
   const key = reader
     ? `<input type="hidden" name="key" value="${cloud.links.make('document', reader)}">`
@@ -104,9 +116,13 @@ function show(request: CloudRequest, cloud: Cloud): Answer {
   return page({
     title,
     lang,
-    body: `${script}<main><h1>${escapeHtml(found.name)}</h1><form method="post" action="${docAddress(found, cloud)}"${attributes}>${key}
-<textarea name="text" aria-label="${text('正文')}">\n${escapeHtml(cloud.store.blobs.text(found.sha!))}</textarea>
-<button class="main">${text('保存')}</button></form></main>`,
+    body: `${script}<main><h1>${escapeHtml(found.name)}</h1>${
+      unsaved === undefined
+        ? ''
+        : `<p role="alert">${text('这份文档刚被修改过，现在的正文在下面。再次保存会以您的正文替换它。')}</p>`
+    }<form method="post" action="${docAddress(found, cloud)}"${attributes}>${key}<input type="hidden" name="base" value="${found.sha}">
+<textarea name="text" aria-label="${text('正文')}">\n${unsaved === undefined ? content : escapeHtml(unsaved)}</textarea>
+<button class="main">${text('保存')}</button></form>${unsaved === undefined ? '' : `<pre>${content}</pre>`}</main>`,
   });
 }
 
@@ -118,17 +134,25 @@ async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const found = documentOf(request, reader, cloud);
   if (!found) return reader ? gone() : signInFirst(request, cloud);
   const text = form.get('text') ?? '';
+  const base = form.get('base');
   const { store } = cloud;
-  const { blobs, drive, activity } = store;
+  const { blobs, drive, activity, nodes } = store;
+  let others: DriveNode | undefined;
   await store.keepingContents(async () => {
     const content = { sha: blobs.add(text), size: Buffer.byteLength(text) };
     await flush(blobs.pathOf(content.sha));
     store.whole(() => {
+      const there = nodes.get(found.key);
+      if (base !== null && there && ![base, content.sha].includes(there.sha!)) {
+        others = there;
+        return;
+      }
       const right = found.in_safe_box ? 'safe' : 'add';
       drive.setContent(account.uid, found.key, content, store.clock.now(), right);
       activity.record(account.uid, 'edit', 'web', found);
     });
   });
+  if (others) return editor(request, others, reader, cloud, text);
   const address = docAddress(found, cloud);
   return redirect(reader ? withPass(address, reader, cloud) : address);
 }

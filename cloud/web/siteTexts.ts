@@ -57,6 +57,8 @@ const english = {
   '账号的文件超出存储空间时，先有一段清理期。清理期结束后账号会被冻结；冻结超过 30 天，账号会被重置，数据会被清理。购买空间或清理文件后即恢复正常。':
     'An account with more files than room first has some days to clean up. After that it is frozen. After 30 more days it is reset, and its data is cleared. Buy storage or free some up, and all is well again.',
   正文: 'Text',
+  '这份文档刚被修改过，现在的正文在下面。再次保存会以您的正文替换它。':
+    'Somebody has just changed this document: its text is below. If you save again, yours takes its place.',
   保存: 'Save',
 };
 
