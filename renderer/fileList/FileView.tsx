@@ -6,6 +6,7 @@ import {
   useLayoutEffect,
   useMemo,
 } from 'react';
+import { isOnlineDoc } from '../foundation/helpers/fileTypes';
 import { translate } from '../foundation/i18n/i18n';
 import { NameField } from '../kit';
 import { FileGrid } from './controls/FileGrid';
@@ -14,6 +15,7 @@ import { FileListRow, type FileListRowProps } from './controls/FileListRow';
 import { FileTable, type FileTableProps } from './controls/FileTable';
 import { SelectAllCheckbox } from './controls/SelectAllCheckbox';
 import type { ViewMode } from './controls/ViewSwitch';
+import type { FileRow } from './kinds/fileRow';
 import { ListStatus } from './rows/ListStatus';
 import { useDragAutoScroll } from './rows/useDragAutoScroll';
 import { useFileList } from './rows/useFileList';
@@ -83,6 +85,9 @@ export const FileView = <Item,>(props: FileViewProps<Item>) => (
   </>
 );
 
+const hasEnding = ({ fileTypeKind, ext: fileType }: Pick<FileRow, 'fileTypeKind' | 'ext'>) =>
+  fileTypeKind !== 'folder' && !isOnlineDoc({ isDir: false, fileType });
+
 function FileEntries<Item>({ rows, selection, viewMode = 'list', ...props }: FileViewProps<Item>) {
   const { columns, naming, dragging, hasMore, onFavorite } = props;
   const isGrid = viewMode === 'grid';
@@ -134,7 +139,7 @@ function FileEntries<Item>({ rows, selection, viewMode = 'list', ...props }: Fil
             <NameField
               value={entry.name}
               label={naming.label ?? translate('重命名')}
-              select={entry.fileTypeKind === 'folder' ? 'all' : 'stem'}
+              select={hasEnding(entry) ? 'stem' : 'all'}
               size={isGrid ? 'small' : undefined}
               draft={naming.draft}
               onCommit={name => naming.commit(item, name)}

@@ -1,10 +1,11 @@
 import { useRef, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
+import { isOnlineDoc } from '../foundation/helpers/fileTypes';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, Input, ModalDialog } from '../kit';
 
 interface RenameDialogProps {
-  item: Pick<DiskItem, 'name' | 'isDir'>;
+  item: Pick<DiskItem, 'name' | 'isDir' | 'fileType'>;
   /** What was typed before and refused. */
   typed?: string;
   onConfirm: (name: string) => void;
@@ -13,13 +14,13 @@ interface RenameDialogProps {
 
 /** Asks for another name. The ending of a file stays as it is. */
 export function RenameDialog({
-  item: { name, isDir },
+  item: { name, isDir, fileType },
   typed = name,
   onConfirm,
   onCancel,
 }: RenameDialogProps) {
   const dot = name.lastIndexOf('.');
-  const stem = dot > 0 && !isDir ? name.slice(0, dot) : name;
+  const stem = dot > 0 && !isDir && !isOnlineDoc({ isDir, fileType }) ? name.slice(0, dot) : name;
   const ending = name.slice(stem.length);
   const [text, setText] = useState(typed.slice(0, typed.length - ending.length));
   const field = useRef<HTMLInputElement>(null);

@@ -1,7 +1,7 @@
 import type { DiskItem } from '../../../common/diskItem';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { RequestProtocolError } from '../../foundation/errors';
-import { extOfName } from '../../foundation/helpers/fileTypes';
+import { extOfName, isOnlineDoc } from '../../foundation/helpers/fileTypes';
 import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { orIfDone } from '../../foundation/network/orIfDone';
@@ -81,7 +81,7 @@ export class DiskMutator {
     );
     const fields = {
       name: newName,
-      fileType: (isDir ? undefined : extOfName(newName)) ?? item.fileType,
+      fileType: (isDir || isOnlineDoc(item) ? undefined : extOfName(newName)) ?? item.fileType,
       modifyTime: answer.modifyTime || item.modifyTime,
     };
     const renamed = { ...item, ...fields, key: answer.key || key };

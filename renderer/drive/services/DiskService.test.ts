@@ -349,9 +349,11 @@ test('changes show at once and are still there after a restart', async () => {
   // Who finds it elsewhere may not know its size.
   await page.disk.rename({ ...find('文件 1.txt'), size: 0 }, '一.PDF');
   expect(find('一.PDF').fileType).toBe('pdf');
+  const online = { ...find('文件 4.txt'), fileType: 'valdren_doc' };
+  expect((await page.disk.rename(online, '计划 1.2')).fileType).toBe('valdren_doc');
   await page.disk.move([find('文件 2.txt')], drive.folder, find('新').key);
   await page.disk.remove([find('文件 3.txt')]);
-  const expected = ['一.PDF', '文件 4.txt', '文件夹 1', '新'].sort();
+  const expected = ['一.PDF', '计划 1.2', '文件夹 1', '新'].sort();
   expect(page.names().sort()).toEqual(expected);
   expect(page.shown().current!.total).toBe(4);
 
