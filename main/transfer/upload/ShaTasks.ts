@@ -1,4 +1,4 @@
-import { setImmediate as nextTurn } from 'node:timers/promises';
+import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import type { HostFailureCode } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { ShaFinish, ShaProgress, UploadEngine } from '../../../engine';
@@ -12,6 +12,9 @@ import { sourceFailure } from './sourceFailure';
 import type { UploadOrder } from './uploadOrders';
 
 const log = createMainLogger('upload-service');
+
+/** In ms. Whoever copies a file writes to it more often. */
+const longestGap = 500;
 
 /** Files whose hashes are wanted. */
 export class ShaTasks {
@@ -59,6 +62,9 @@ export class ShaTasks {
     const { monitor } = this.needs;
     if (retCode === 0) {
       monitor.recordTransferPerf('upload', 'nativeSha', performance.now() - task.createdAt);
+      // By then a file that is still being copied has changed, and its upload notices that.
+      const age = version ? Math.abs(Date.now() - Number(version.mtimeNs / 1_000_000n)) : longestGap;
+      if (age < longestGap) await wait(longestGap - age);
       this.live.end(fileId, {
         type: 'done',
         data: {

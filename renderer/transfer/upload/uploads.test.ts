@@ -396,6 +396,14 @@ test.each([
   expect(await page.contents()).toEqual({ 'log.txt': there });
 });
 
+test('a file that is still being copied is there whole', async () => {
+  const film = page.file('film.bin', 'begin');
+  setTimeout(() => appendFileSync(film, ' and end'), 300);
+  await page.upload(film);
+  await expect.poll(() => page.statuses()).toEqual({ 'film.bin': 'completed' });
+  expect(await page.contents()).toEqual({ 'film.bin': 'begin and end' });
+});
+
 test('a file that the drive knows is there as it is now when it changes while the service is asked', async () => {
   const known = page.file('known.txt', 'old');
   await page.upload(known);
