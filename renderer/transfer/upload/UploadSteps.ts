@@ -30,7 +30,7 @@ import type {
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { CloudFolders } from './CloudFolders';
-import { runSha } from './HostSha';
+import { runSha, uploadBlockSize } from './HostSha';
 import { type InstantChecks, isTargetGone } from './InstantChecks';
 import type { MediaProbe } from './MediaProbe';
 import { GrantVoidError, sendFile } from './sendFile';
@@ -98,6 +98,12 @@ export class UploadSteps {
       fileSize,
       channelCount: instantResult.channelCount,
     });
+    if (fileSize > uploadBlockSize) {
+      // The service may have kept some of its blocks. Nobody reads those again.
+      const hasChanged = await this.hasChanged(input);
+      check();
+      if (hasChanged) throw new ContentChangedError();
+    }
     for (let renewals = 0; ; renewals++) {
       try {
         return await sendFile(this.needs, input, params);
@@ -132,20 +138,25 @@ export class UploadSteps {
     params: UploadParams,
     check: () => void,
   ): Promise<UploadPrepareResult> {
-    const { platform, contexts, instant } = this.needs;
-    const { taskId, filePath } = input;
+    const { contexts, instant } = this.needs;
     const { fileSize } = params;
     const { target, result } = await instant.ask(input, params.target, params, check);
     if (!result.instantSuccess)
       return { instantSuccess: false, fileSize, uploadParams: { ...params, target, instantResult: result } };
-    const markNow = await platform.ipc.invoke(channels.upload.contentMark, filePath);
-    if (markNow && markNow !== contexts.get(taskId)?.fileMark) {
+    if (await this.hasChanged(input)) {
       // The drive has got what the file was before. After a pause, what it holds now is sent when the upload goes on.
       check();
       throw new ContentChangedError();
     }
-    if (!contexts.has(taskId)) throw uploadCanceled(); // it has gone on as another task
+    if (!contexts.has(input.taskId)) throw uploadCanceled(); // it has gone on as another task
     return instant.completed(input, target, fileSize, result);
+  }
+
+  /** Since it was hashed. A deleted file hasn't changed. */
+  private async hasChanged({ taskId, filePath }: UploadTaskInput): Promise<boolean> {
+    const { platform, contexts } = this.needs;
+    const markNow = await platform.ipc.invoke(channels.upload.contentMark, filePath);
+    return Boolean(markNow) && markNow !== contexts.get(taskId)?.fileMark;
   }
 
   private checkOf(taskId: string, isCurrent: IsCurrentStep): () => void {

@@ -404,6 +404,25 @@ test('a file that is still being copied is there whole', async () => {
   expect(await page.contents()).toEqual({ 'film.bin': 'begin and end' });
 });
 
+test('a large file that is saved while its paused upload goes on is there as it is then', async () => {
+  const rest = 'a'.repeat(5 * 1024 * 1024);
+  const large = page.file('a.bin', `old${rest}`);
+  const [first, second] = [0, 1].map(block => uploadPaths.slice + block);
+  await page.drive.user.control('PUT', 'faults', [{ match: { path: second }, held: true }]);
+  await page.upload(large);
+  const isKept = async () => (await log()).some(({ path, status }) => path === first && status === 200);
+  await expect.poll(isKept).toBe(true);
+  await page.transfers.pauseAll('upload');
+  await heal();
+  const answer = page.drive.holdUp('DiskFileUpload');
+  await page.transfers.startAll('upload');
+  await expect.poll(answer.isHeld).toBe(true);
+  writeFileSync(large, `new${rest}`);
+  answer.release();
+  await expect.poll(() => page.statuses()).toEqual({ 'a.bin': 'completed' });
+  expect((await page.contents())['a.bin']!.slice(0, 3)).toBe('new');
+});
+
 test('a file that the drive knows is there as it is now when it changes while the service is asked', async () => {
   const known = page.file('known.txt', 'old');
   await page.upload(known);
