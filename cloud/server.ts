@@ -68,7 +68,7 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     const entry = entries.add(request, fault, !isOpen);
     const visit: Visit = { request, fault, socket: message.socket };
     response.once('close', underway.add(visit));
-    request.body = flow(message, visit, bytes => {
+    request.body = flow(message.iterator({ destroyOnReturn: false }), visit, bytes => {
       entry.received += bytes;
     });
     if (fault?.range === 'ignored') delete request.headers.range;
@@ -87,6 +87,8 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     Object.assign(entry, { status, code, unknown, ms: Date.now() - started });
     if (!isOpen) log(`${request.shown} ${status}`);
     if (fault?.hang) return;
+    // The next request on this connection comes behind what nobody has read.
+    message.resume();
     if (!status) response.destroy();
     else {
       await send(response, answer, visit, bytes => {

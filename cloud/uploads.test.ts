@@ -347,3 +347,9 @@ test('blocks of a broken upload are kept, those of another content are not', asy
   expect((await bad.open(other, slice)).have).toEqual([]);
   expect(await files()).toHaveLength(1);
 });
+
+test('whoever sends too much can go on over the same connection', async () => {
+  const { user, ask } = await makeUser();
+  const server = new UploadClient(user, (await ask('a.bin', randomBytes(70_000))).check_key!);
+  for (const _ of [1, 2]) expect((await server.sendWhole(randomBytes(200_000))).ret).toBe(-89004);
+});
