@@ -166,7 +166,7 @@ test('an online document in the box opens for the session that has the box open'
   const { body: second } = await browser.ask(headers.location!);
   expect(second).toContain('told');
   expect((await browser.ask(headers.location!)).status).toBe(403);
-  expect((await save('', 'of somebody else')).status).toBe(401);
+  expect((await save('', 'of somebody else')).status).toBe(403);
   await later(31);
   expect((await save(second, 'late')).status).toBe(403);
 });

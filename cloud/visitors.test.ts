@@ -1,3 +1,4 @@
+import { hash } from 'node:crypto';
 import { once } from 'node:events';
 import { readdirSync } from 'node:fs';
 import { request } from 'node:http';
@@ -235,20 +236,26 @@ test('an online document is read in the browser, as plain text', async () => {
 });
 
 test('a document that is open in two tabs loses neither text unseen', async () => {
-  const { a, given } = await scene();
+  const { a, given, outer } = await scene();
   const { location } = (await a.ask(`/create?type=tdoc&pdirKey=${given}`)).headers;
   const { pathname } = new URL(location!);
   const open = async () => /name="base" value="(\w+)"/.exec((await a.ask(pathname)).body)![1]!;
   const save = (base: string, text: string) =>
     a.ask(pathname, { method: 'POST', body: `base=${base}&text=${text}` });
+  const empty = await open();
+  expect((await save(empty, 'a%0D%0Ab')).status).toBe(302);
   const base = await open();
+  expect(base).toBe(hash('sha1', 'a\nb'));
   expect((await save(base, 'mine')).status).toBe(302);
   const answer = (await save(base, 'yours')).body;
-  expect(answer).toMatch(/<textarea[^>]*>\nyours<[\s\S]*<pre>mine</);
+  expect(answer).toMatch(/<textarea[^>]*>\nyours<[\s\S]*<pre>\nmine</);
   expect((await a.ask(pathname)).body).toContain('>\nmine<');
   const seen = /name="base" value="(\w+)"/.exec(answer)![1]!;
   expect((await save(seen, 'both')).status).toBe(302);
   expect((await a.ask(pathname)).body).toContain('>\nboth<');
+  const dir_list = [{ dir_key: given, dir_name: '', pdir_key: outer, ppdir_key: '' }];
+  await a.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, { dir_list, file_list: [] });
+  expect((await save(seen, 'late')).body).toContain('<pre>\nlate<');
 });
 
 test('a shared note is shown in a frame in which nothing can act, alone or beside files', async () => {

@@ -11,6 +11,9 @@ import { page, signInFirst } from '../web/page';
 import { siteTexts } from '../web/siteTexts';
 import { gone, mayStillRead, type Reader, readerOf } from './reader';
 
+const style =
+  'pre { margin: 16px 0 0; padding-top: 16px; border-top: 1px solid var(--line); font: inherit; white-space: pre-wrap; }';
+
 /** The kinds of documents. The client reads them from the addresses, which begin with them. */
 export const onlineDocumentNames = {
   doc: '在线文档',
@@ -48,6 +51,10 @@ export function openAddress({ uid }: Account, key: string, session: string, clou
   });
   return `${cloud.config.siteAddress}/jump/?${query}`;
 }
+
+/** Browsers keep the whole page for the way back. */
+const reloading =
+  "<script>addEventListener('pageshow', ({ persisted }) => persisted && location.reload())</script>";
 
 const withPass = (address: string, reader: Reader, { documentPasses }: Cloud) =>
   `${address}?pass=${documentPasses.give(reader)}`;
@@ -107,23 +114,34 @@ function editor(
   const key = reader
     ? `<input type="hidden" name="key" value="${cloud.links.make('document', reader)}">`
     : '';
-  // Browsers keep the title, what was typed and, for the way back, the whole page.
+  // Browsers keep the title and what was typed, too.
   const title = reader ? onlineDocumentNames[found.doc_type as keyof typeof onlineDocumentNames] : found.name;
   const attributes = reader ? ' autocomplete="off"' : '';
-  const script = reader
-    ? "<script>addEventListener('pageshow', ({ persisted }) => persisted && location.reload())</script>"
-    : '';
+  // Browsers bring back what was typed, also into a page with a newer text. What it was typed on has to come with it.
+  const typing = 'form.typedOn.value ||= form.base.value';
   return page({
     title,
     lang,
-    body: `${script}<main><h1>${escapeHtml(found.name)}</h1>${
+    style,
+    body: `${reader ? reloading : ''}<main><h1>${escapeHtml(found.name)}</h1>${
       unsaved === undefined
         ? ''
         : `<p role="alert">${text('这份文档刚被修改过，现在的正文在下面。再次保存会以您的正文替换它。')}</p>`
-    }<form method="post" action="${docAddress(found, cloud)}"${attributes}>${key}<input type="hidden" name="base" value="${found.sha}">
-<textarea name="text" aria-label="${text('正文')}">\n${unsaved === undefined ? content : escapeHtml(unsaved)}</textarea>
-<button class="main">${text('保存')}</button></form>${unsaved === undefined ? '' : `<pre>${content}</pre>`}</main>`,
+    }<form method="post" action="${docAddress(found, cloud)}"${attributes}>${key}<input type="hidden" name="base" value="${found.sha}"><input name="typedOn" hidden>
+<textarea name="text" aria-label="${text('正文')}" oninput="${typing}">\n${unsaved === undefined ? content : escapeHtml(unsaved)}</textarea>
+<button class="main">${text('保存')}</button></form>${unsaved === undefined ? '' : `<pre>\n${content}</pre>`}</main>`,
   });
+}
+
+/** For whoever has written in a document that can't be changed any more: nowhere else is the text. */
+function onlyText(request: CloudRequest, written: string, isFromSafeBox: boolean): Answer {
+  const { lang, text } = siteTexts(request);
+  const notice = text('无法保存：这份文档已被删除，或不再对您开放。请复制您的正文，以免丢失。');
+  const body = `<main><p role="alert">${notice}</p><pre>\n${escapeHtml(written)}</pre></main>`;
+  return {
+    ...page({ title: text('无法保存'), lang, style, body: isFromSafeBox ? reloading + body : body }),
+    status: 403,
+  };
 }
 
 async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
@@ -132,9 +150,10 @@ async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const form = await request.form();
   const reader = cloud.links.read<Reader>('document', form.get('key') ?? '');
   const found = documentOf(request, reader, cloud);
-  if (!found) return reader ? gone() : signInFirst(request, cloud);
-  const text = form.get('text') ?? '';
-  const base = form.get('base');
+  // Forms send other line ends than the documents have: a text that nobody has changed must stay the same.
+  const text = (form.get('text') ?? '').replaceAll('\r\n', '\n');
+  if (!found) return onlyText(request, text, reader !== undefined);
+  const base = form.get('typedOn') || form.get('base');
   const { store } = cloud;
   const { blobs, drive, activity, nodes } = store;
   let others: DriveNode | undefined;

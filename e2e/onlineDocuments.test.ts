@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest';
+import { startTestCloud } from '../cloud/testCloud';
+import { startBrowser } from './startBrowser';
+
+test('a text that the browser brings back replaces none that nobody has seen', async () => {
+  const [cloud, browser] = await Promise.all([startTestCloud(), startBrowser()]);
+  const user = await cloud.user();
+  const url = (await user.ask('/create?type=tdoc')).headers.location!;
+  const context = await browser.newContext({ viewport: { width: 800, height: 600 } });
+  await context.addCookies([...user.cookies].map(([name, value]) => ({ name, value, url })));
+  const [one, two] = [await context.newPage(), await context.newPage()];
+  await one.goto(url);
+  await one.fill('textarea', 'mine');
+  await one.goto('about:blank');
+  await two.goto(url);
+  const theirs = `two\nlines, one of them long${' and longer'.repeat(100)}`;
+  await two.fill('textarea', theirs);
+  await two.click('button');
+  await one.goBack();
+  await one.click('button');
+  expect(await one.textContent('pre')).toBe(theirs);
+  expect(await one.inputValue('textarea')).toBe('mine');
+  expect(await one.evaluate(() => document.documentElement.scrollWidth)).toBe(800);
+  await browser.close();
+  cloud.stop();
+});
