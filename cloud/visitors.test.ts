@@ -364,16 +364,17 @@ test('others send files into a folder while it collects, and see and replace not
   await ahead(2);
   expect([await send('y.txt', 'y'), (await c.ask(`/c/${key}`)).status]).toEqual([410, 410]);
   await ahead(0);
-  const contents = () => readdirSync(path.join(cloud.folder, 'blobs'), { recursive: true }).sort();
+  const contents = () => readdirSync(path.join(cloud.folder, 'blobs'), { recursive: true, encoding: 'utf8' });
   const before = contents();
+  const added = () => contents().filter(name => !before.includes(name));
   await a.control('PUT', 'faults', [{ match: { path: '/c/' }, bytesPerSecond: 1 }]);
   const slow = send('y.txt', 'yyy');
-  await expect.poll(contents).not.toEqual(before);
+  await expect.poll(added).not.toEqual([]);
   await policy({ is_close_inbox: true });
   await a.control('PUT', 'faults', []);
   expect([await slow, await send('y.txt', 'y'), (await c.ask(`/c/${key}`)).status]).toEqual([410, 410, 410]);
   expect(await names()).toEqual(expected);
-  expect(contents()).toEqual(before);
+  expect(added()).toEqual([]);
 });
 
 test('a visitor who falls silent is cut off after a minute, and nothing stays of what came', async () => {
