@@ -4,6 +4,7 @@ import { albumServiceToken } from '../album/library/AlbumService';
 import { diskServiceToken } from '../drive/services/DiskService';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import type { ServiceContainer } from '../foundation/container/ServiceContainer';
+import { isOnlineDoc } from '../foundation/helpers/fileTypes';
 import { createLogger } from '../foundation/log';
 import type { NetworkService } from '../foundation/network/NetworkService';
 import { retryLater } from '../foundation/network/retryLater';
@@ -49,12 +50,29 @@ export class LockedAway {
   }
 
   /**
-   * These are about to move in. The next sign-in looks what has come of it: the client may end before it knows, and an
-   * editor may hold on to a copy.
+   * These are about to move in, with `keys` as above. The next sign-in looks what has come of it: the client may end before
+   * it knows, and an editor may hold on to a copy.
    */
-  remember(items: readonly DriveItem[]): void {
-    const nameless = items.map(({ key, isDir, parentKey }) => ({ key, isDir, parentKey, name: '' }));
-    this.keepMoves([...this.movesOf(), ...nameless]);
+  remember(items: readonly DriveItem[], keys: readonly string[]): void {
+    const moving = new Set(items.map(({ key }) => key));
+    const below = keys
+      .filter(key => !moving.has(key))
+      .map(key => ({ key, isDir: true, parentKey: '', name: '' }));
+    // Of online documents there are no copies, and nobody could tell that one has stayed in the drive.
+    const nameless = items
+      .filter(item => !isOnlineDoc(item))
+      .map(({ key, isDir, parentKey }) => ({ key, isDir, parentKey, name: '' }));
+    this.keepMoves([...this.movesOf(), ...below, ...nameless]);
+  }
+
+  /** All of these have moved in: they are only worth another look while there may be a copy. */
+  async settle(keys: readonly string[]): Promise<void> {
+    const opened = new Set(await this.needs.platform.nativeOpen.listCopyFolders());
+    const moved = new Set(keys);
+    const isMoved = ({ key }: DriveItem) => moved.has(key);
+    const hasCopies = ({ key, isDir, parentKey }: DriveItem) => opened.has(isDir ? key : parentKey);
+    const moves = this.movesOf();
+    if (!moves.filter(isMoved).some(hasCopies)) this.keepMoves(moves.filter(move => !isMoved(move)));
   }
 
   readonly begin = async (uid: string): Promise<void> => {
@@ -62,9 +80,14 @@ export class LockedAway {
     const moves = uid ? this.movesOf(uid) : [];
     if (!moves.length) return;
     try {
-      await this.forgetLocked(moves);
+      const locked = await this.needs.container.resolve(diskServiceToken).findUnreachable(moves);
+      const items = locked.filter(({ parentKey }) => parentKey);
+      const keys = locked.map(({ key }) => key);
+      if (items.length) this.forget(items, keys);
       this.failures = 0;
-      this.keepMoves(this.movesOf(uid).slice(moves.length), uid);
+      const looked = new Set(moves.map(({ key }) => key));
+      const later = this.movesOf(uid).filter(({ key }) => !looked.has(key));
+      this.keepMoves(later, uid);
     } catch (error) {
       log.warn('Nobody knows yet what has moved in', error);
       this.stopRetry = retryLater(this.needs.network, this.failures++, () => void this.begin(uid));

@@ -158,7 +158,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
     async prepareMoveIn(items) {
       const settled = settleMove(items, { container, platform, store, editing });
       const keys = await rememberAwaited(userScopedStorage, items, settled);
-      locked.remember(items);
+      locked.remember(items, keys);
       const disk = container.resolve(diskServiceToken);
       return {
         async isDone() {
@@ -171,6 +171,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
         },
         follow(isCertain = true) {
           locked.forget(items, isCertain ? keys : []);
+          if (isCertain) void locked.settle(keys);
           container.resolve(transferServiceToken).maskUploads(keys);
           saveTransfers();
         },

@@ -30,7 +30,7 @@ export interface SafeBoxPlace {
 
 export type NamedItem = Pick<DiskItem, 'key' | 'isDir' | 'name'>;
 /** A file or folder of the drive. */
-export type DriveItem = Pick<DiskItem, 'key' | 'name' | 'isDir' | 'parentKey'>;
+export type DriveItem = Pick<DiskItem, 'key' | 'name' | 'isDir' | 'parentKey' | 'fileType'>;
 
 /** Answers of the open box may bring a fresh token in place of the one that was sent. */
 export interface FromSafeBox {
