@@ -101,22 +101,39 @@ test('the first paste finds files that were copied before', async () => {
   expect(pasted).toEqual({ type: 'file', filePaths, isCut: false });
 });
 
-test('a half-typed name stays in its field while another window is in front', async () => {
-  await index.getByRole('button', { name: '文件', exact: true }).click();
-  await index.locator('[data-row-id]').first().click(besideName);
-  xdotool('key', 'F2');
-  await index.locator('.lu-name-field input').fill('半');
+/** Somebody looks into the settings, comes back and types an x. */
+async function lookElsewhere(): Promise<void> {
   // While a test is connected, pages never notice that they lose the focus.
   await client.browser.close();
   xdotool('key', 'ctrl+comma');
   await until(() => activeWindow() === '设置');
   xdotool('key', 'alt+F4');
   await until(() => activeWindow().includes('Harbel'));
+  xdotool('key', 'x');
   client = await Client.connect(client.program, machine.userData);
   index = await client.page('index');
-  expect(await index.locator('.lu-name-field input').inputValue()).toBe('半');
+}
+
+test('whoever has half typed a name and looks into another window goes on with it, also in a dialog', async () => {
+  await index.getByRole('button', { name: '文件', exact: true }).click();
+  await index.locator('[data-row-id]').first().click(besideName);
+  xdotool('key', 'F2');
+  await index.locator('.lu-name-field input').fill('半');
+  await lookElsewhere();
+  await expect.poll(() => index.locator('.lu-name-field input').inputValue()).toBe('半x');
   xdotool('key', 'Escape');
   await index.locator('.lu-name-field').waitFor({ state: 'detached' });
+
+  await index.getByRole('button', { name: '照片', exact: true }).click();
+  await index.getByRole('tab', { name: '相册' }).click();
+  await index.getByText('新建相册', { exact: true }).click();
+  const name = () => index.getByRole('textbox', { name: '新建相册' });
+  await name().fill('半');
+  await lookElsewhere();
+  await expect.poll(() => name().inputValue()).toBe('半x');
+  xdotool('key', 'Escape');
+  await name().waitFor({ state: 'detached' });
+  await index.getByRole('button', { name: '文件', exact: true }).click();
 });
 
 test('the page keeps the keys when the tab strip is clicked', async () => {

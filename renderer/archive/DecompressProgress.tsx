@@ -2,7 +2,7 @@ import { type Ref, useEffect, useRef, useState } from 'react';
 import { archiveRetCodes } from '../drive/services/archiveLimits';
 import type { DecompressStatus } from '../drive/services/DiskPreviewService';
 import { translate } from '../foundation/i18n/i18n';
-import { Button, Input, KitIcon, ModalDialog, ProgressBar } from '../kit';
+import { Button, Input, KitIcon, ModalDialog, ProgressBar, selectOnEntry } from '../kit';
 import './DecompressProgress.css';
 
 interface DecompressProgressProps {
@@ -79,7 +79,7 @@ export function DecompressProgress({ visible, ...props }: DecompressProgressProp
             error={isWrong && password ? wrong : undefined}
             value={password}
             onChange={setPassword}
-            onFocus={event => event.target.select()}
+            {...selectOnEntry}
             onEnter={submit}
           />
         ),

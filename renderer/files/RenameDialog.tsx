@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import type { DiskItem } from '../../common/diskItem';
 import { isOnlineDoc } from '../foundation/helpers/fileTypes';
 import { translate } from '../foundation/i18n/i18n';
-import { Button, Input, ModalDialog } from '../kit';
+import { Button, Input, ModalDialog, selectOnEntry } from '../kit';
 
 interface RenameDialogProps {
   item: Pick<DiskItem, 'name' | 'isDir' | 'fileType'>;
@@ -51,7 +51,7 @@ export function RenameDialog({
         value={text}
         suffix={ending}
         onChange={setText}
-        onFocus={({ target }) => target.select()}
+        {...selectOnEntry}
         onEnter={confirm}
       />
     </ModalDialog>

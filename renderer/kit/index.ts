@@ -51,6 +51,7 @@ export { Skeleton } from './Skeleton';
 export { StartupPlaceholder } from './StartupPlaceholder';
 export { Steps } from './Steps';
 export { Switch } from './Switch';
+export { selectOnEntry } from './selectOnEntry';
 export { TabStrip } from './TabStrip';
 export { Tag } from './Tag';
 export { TextArea } from './TextArea';

@@ -1,7 +1,7 @@
 import { useRef, useState } from 'react';
 import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
-import { Button, Input, ModalDialog } from '../../kit';
+import { Button, Input, ModalDialog, selectOnEntry } from '../../kit';
 import { useAlbumActions } from '../library/useAlbumActions';
 
 interface NewAlbumDialogProps {
@@ -64,7 +64,7 @@ export function NewAlbumDialog({ problemOf, onMade, onClose }: NewAlbumDialogPro
           setName(text);
           setProblem('');
         }}
-        onFocus={({ target }) => target.select()}
+        {...selectOnEntry}
         onEnter={() => void create()}
       />
     </ModalDialog>

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { translate } from '../../foundation/i18n/i18n';
-import { Button, Input, ModalDialog } from '../../kit';
+import { Button, Input, ModalDialog, selectOnEntry } from '../../kit';
 
 interface NewGroupDialogProps {
   title: string;
@@ -47,7 +47,7 @@ export function NewGroupDialog({ title, confirmText, proposedName = '', ...props
         placeholder={translate('请输入共享组名称')}
         value={name}
         onChange={setName}
-        onFocus={({ target }) => target.select()}
+        {...selectOnEntry}
         onEnter={() => void create()}
       />
     </ModalDialog>
