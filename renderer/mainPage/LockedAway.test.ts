@@ -5,6 +5,7 @@ import { UserScopedStorage } from '../foundation/account/UserScopedStorage';
 import { ServiceContainer } from '../foundation/container/ServiceContainer';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { DriveItem } from '../safebox/api/SafeBoxApi';
+import { rememberAwaited } from '../safebox/awaitedMoves';
 import { searchServiceToken } from '../search/SearchService';
 import { LockedAway } from './LockedAway';
 
@@ -16,6 +17,7 @@ let opened: string[];
 const stored = new Map<string, string>();
 const findUnreachable = vi.fn(async (items: DriveItem[]) => items);
 const forget = vi.fn();
+let storage: UserScopedStorage;
 let locked: LockedAway;
 
 beforeEach(() => {
@@ -27,18 +29,18 @@ beforeEach(() => {
   register(diskServiceToken, { findUnreachable, dropItems() {} });
   register(albumServiceToken, { removePhotosLocal() {}, forgetKept() {} });
   register(searchServiceToken, { forgetNames() {} });
-  const userScopedStorage = new UserScopedStorage({
+  storage = new UserScopedStorage({
     getString: (key: string) => stored.get(key),
     setString: (key: string, text: string) => void stored.set(key, text),
   } as PlatformAdapter['storage']);
-  userScopedStorage.setUid(uid);
+  storage.setUid(uid);
   locked = new LockedAway({
     container,
     platform: {
       ipc: { send() {} },
       nativeOpen: { listCopyFolders: async () => opened },
     } as unknown as PlatformAdapter,
-    userScopedStorage,
+    userScopedStorage: storage,
     network: { onStatusChange: () => () => {} },
     editing: { forget },
     onForgotten() {},
@@ -64,4 +66,10 @@ test('an online document is never taken for one that has moved in: it has no cop
   locked.remember([{ ...folder, isDir: false, fileType: 'valdren_doc' }], ['folder']);
   await locked.begin(uid);
   expect(findUnreachable).not.toHaveBeenCalled();
+});
+
+test('a damaged memory of moves keeps nothing from moving in', async () => {
+  for (const name of ['moves', 'awaited-moves']) stored.set(`u/${uid}/safebox/${name}`, '[{');
+  const keys = await rememberAwaited(storage, [folder], Promise.resolve(['folder']));
+  expect(() => locked.remember([folder], keys)).not.toThrow();
 });

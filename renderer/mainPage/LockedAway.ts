@@ -10,6 +10,7 @@ import type { NetworkService } from '../foundation/network/NetworkService';
 import { retryLater } from '../foundation/network/retryLater';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import type { DriveItem } from '../safebox/api/SafeBoxApi';
+import { readMoves } from '../safebox/awaitedMoves';
 import { safeBoxServiceToken } from '../safebox/service/SafeBoxService';
 import { searchServiceToken } from '../search/SearchService';
 import type { NativeEditing } from './NativeEditing';
@@ -108,7 +109,7 @@ export class LockedAway {
   };
 
   private movesOf(uid?: string): DriveItem[] {
-    return JSON.parse(this.needs.userScopedStorage.getString(movesKey, uid) ?? '[]');
+    return readMoves(this.needs.userScopedStorage, movesKey, uid);
   }
 
   private keepMoves(moves: readonly DriveItem[], uid?: string): void {

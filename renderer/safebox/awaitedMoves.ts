@@ -6,9 +6,18 @@ const storageKey = 'safebox/awaited-moves';
 type AwaitedItem = Pick<DriveItem, 'key' | 'name'>;
 type Storage = Pick<UserScopedStorage, 'getString' | 'setString'>;
 
+/** A damaged entry counts as an empty one. */
+export function readMoves<Item>(storage: Pick<Storage, 'getString'>, key: string, uid?: string): Item[] {
+  try {
+    const stored: unknown = JSON.parse(storage.getString(key, uid) ?? '[]');
+    return Array.isArray(stored) ? stored : [];
+  } catch {
+    return [];
+  }
+}
+
 /** Items that wait for uploads before they move into the safe box. After a start: those that the last run has left waiting. */
-export const readAwaited = (storage: Storage): AwaitedItem[] =>
-  JSON.parse(storage.getString(storageKey) ?? '[]');
+export const readAwaited = (storage: Storage): AwaitedItem[] => readMoves(storage, storageKey);
 
 export function forgetAwaited(storage: Storage, items: readonly AwaitedItem[]): void {
   const others = readAwaited(storage).filter(({ key }) => !items.some(item => item.key === key));
