@@ -133,6 +133,19 @@ test('whoever comes back to a new note and writes on adds to it', async () => {
   expect(await editor().textContent()).toContain('first');
 });
 
+test('a new Markdown note can be written in at once, though the last one is shown as a preview', async () => {
+  const beginMarkdown = async () => {
+    await button('新建').click();
+    await page.getByRole('menuitem', { name: 'Markdown' }).click();
+    await expect.poll(() => editor().textContent()).toBe('# 无标题');
+  };
+  await beginMarkdown();
+  await page.getByRole('radio', { name: '预览' }).click();
+  await beginMarkdown();
+  await keyboard.type('letters');
+  await row('letters').waitFor();
+});
+
 test('a quit in the middle of a composed word keeps its letters', async () => {
   await begin('中文');
   const session = await page.page().context().newCDPSession(page.page());

@@ -78,13 +78,16 @@ export function NotePage() {
   useEffect(() => {
     if (hasText) goOn();
   }, [hasText]);
+  const begunKey = selected?.key === startedKey ? startedKey : undefined;
+  // Nobody can write in a preview.
+  const shownMode = begunKey !== undefined && mdMode === 'preview' ? 'edit' : mdMode;
   const begin = useEffectEvent(() => {
+    setMdMode(shownMode);
     const text = write();
     // The first letters take the place of the words that a new note comes with; later ones are added to what is there.
     if (text) getSelection()?.selectAllChildren(text);
     endStart();
   });
-  const begunKey = selected?.key === startedKey ? startedKey : undefined;
   useEffect(() => {
     if (begunKey !== undefined) begin();
   }, [begunKey]);
@@ -121,7 +124,7 @@ export function NotePage() {
               key={`${selected.key} ${isRecycle}`}
               note={selected}
               readOnly={isRecycle}
-              mdMode={mdMode}
+              mdMode={shownMode}
               onMdModeChange={setMdMode}
               onChangeGroup={() => actions.changeGroup(selected)}
             />
