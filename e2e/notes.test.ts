@@ -146,6 +146,20 @@ test('a new Markdown note can be written in at once, though the last one is show
   await row('letters').waitFor();
 });
 
+test('a note that was written elsewhere keeps its table and its colours when somebody writes in it', async () => {
+  await row('手机上记的').click();
+  await page.locator('.ql-editor p', { hasText: '带上雨衣' }).click();
+  await keyboard.press('End');
+  await keyboard.type('!');
+  await page.locator('.ql-editor td', { hasText: '7:40' }).click();
+  await keyboard.press('End');
+  await keyboard.type('?');
+  await expect.poll(() => bodiesWith('7:40?')).toHaveLength(1);
+  const [body] = await bodiesWith('7:40?');
+  expect(body).toMatch(/<tr><td[^>]*><strong>班次<.*<tr><td[^>]*>早班<\/td><td[^>]*>7:40\?<.*<\/table>/);
+  expect(body).toMatch(/color: rgb\(15, 88, 85\);">带上雨衣!</);
+});
+
 test('a quit in the middle of a composed word keeps its letters', async () => {
   await begin('中文');
   const session = await page.page().context().newCDPSession(page.page());

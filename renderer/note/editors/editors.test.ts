@@ -142,7 +142,10 @@ test('whatever people write comes back from the stored text', async () => {
 
 test.each([
   ['<div>　　开头&nbsp; 两格</div>', '<p>x　　开头 &nbsp;两格</p>'],
-  ['<h1>a</h1><table><tr><td>b</td><td>c</td></tr></table>', '<p>xa</p><p>b</p><p>c</p>'],
+  [
+    '<h1>a</h1><table><tr><th>b</th><td>c</td></tr></table><font color="#f00">d</font>',
+    '<p>xa</p><table><tbody><tr><td data-row="1"><strong>b</strong></td><td data-row="1">c</td></tr></tbody></table><p><span style="color: rgb(255, 0, 0);">d</span></p>',
+  ],
   [
     '<p>a</p><ul data-checked="true"><li>b</li></ul><ol><li>c</li></ol>',
     '<p>xa</p><ul><li data-list="checked">b</li></ul><ol><li data-list="ordered">c</li></ol>',

@@ -49,6 +49,7 @@ export class RichText {
           handlers: { image: () => void attempt(() => pickPicture(quill)) },
         },
         history: { userOnly: true },
+        table: true,
         uploader: {
           mimetypes: pictureTypes,
           handler: (range: Range, files: File[]) => void insertPictures(quill, range, files),

@@ -7,7 +7,7 @@ import { isSafeAddress } from '../../../foundation/html/sanitizeHtml';
 /** All that a text keeps. */
 export const richTextFormats = [
   ...['size', 'background', 'bold', 'italic', 'underline', 'strike', 'color', 'list', 'indent', 'align'],
-  ...['image', 'link'],
+  ...['image', 'link', 'table'],
 ];
 
 /** Keeps every address that a shown note may have. */
@@ -49,6 +49,16 @@ class NoteClipboard extends Clipboard {
 
   protected override normalizeHTML(text: Document): void {
     super.normalizeHTML(text);
+    // The package reads neither the heads of tables nor the older way to give words a colour.
+    for (const head of text.querySelectorAll('th')) {
+      const cell = text.createElement('td');
+      const bold = text.createElement('b');
+      bold.append(...head.childNodes);
+      cell.append(bold);
+      head.replaceWith(cell);
+    }
+    for (const words of text.querySelectorAll<HTMLElement>('font[color]'))
+      words.style.color = words.getAttribute('color')!;
     const parts = text.createTreeWalker(text.body, NodeFilter.SHOW_TEXT);
     while (parts.nextNode()) {
       const part = parts.currentNode as Text;

@@ -14,7 +14,7 @@ export function storedForm(editor: Element): string {
   for (const helper of text.querySelectorAll('.ql-ui')) helper.remove();
   for (const cursor of text.querySelectorAll('.ql-cursor')) cursor.replaceWith(...cursor.childNodes);
   for (const list of text.querySelectorAll('ol')) splitList(list);
-  for (const line of text.querySelectorAll('p, li')) keepBlanks(line);
+  for (const line of text.querySelectorAll('p, li, td')) keepBlanks(line);
   const aside = new PicturesAside();
   for (const picture of text.querySelectorAll('img')) {
     const address = picture.getAttribute('src');
