@@ -45,6 +45,28 @@ test('a dropped folder goes up, and comes down again to the chosen place', async
   await expect.poll(() => contentOf(target)).toEqual(contentOf(source));
 });
 
+test('files that are let go as soon as they are over a folder go into it', async () => {
+  const meant = path.join(machine.folder, 'meant');
+  mkdirSync(meant);
+  await dropFiles(page, [meant]);
+  const { x, y, height } = (await row('meant').boundingBox())!;
+  // A mouse that doesn't move on sends none of these; the browser's tools do.
+  await page.evaluate(() => {
+    const keep = (event: DragEvent) => {
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    };
+    addEventListener('dragover', keep, true);
+    addEventListener('drop', () => removeEventListener('dragover', keep, true), { once: true });
+  });
+  const file = path.join(machine.folder, 'straight in.txt');
+  writeFileSync(file, '');
+  await dropFiles(page, [file], { x: x + 400, y: y + height / 2 });
+  await row('meant').getByText('meant').click();
+  await row('straight in.txt').waitFor();
+  await page.getByRole('navigation', { name: '面包屑导航' }).getByRole('button', { name: '全部' }).click();
+});
+
 /** The browser takes its time to tell the paths of so many. */
 const filesNamed = (name: string) =>
   Array.from({ length: 300 }, (_, at) => {

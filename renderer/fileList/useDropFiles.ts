@@ -6,6 +6,8 @@ import { isPageCovered } from '../foundation/page/blockingOverlay';
 import { usePlatform } from '../foundation/platform/usePlatform';
 import { showFailure } from '../kit/message/feedbackToast';
 
+const crossings = ['dragenter', 'dragleave'] as const;
+
 /**
  * Takes local files and folders that are dropped anywhere in the window while the page is the one on screen and no
  * dialog covers it. Answers whether some are being dragged over it. `targetNow` says what lies below the pointer.
@@ -30,7 +32,13 @@ export function useDropFiles<Target>(
       const paths = files.map(({ path }) => path).filter(Boolean);
       if (paths.length) taker.current?.(paths);
     };
+    // The last movement may have entered a folder: `dragover` tells only of the next one. What was left comes after that.
+    const follow = () => aim();
+    for (const type of crossings) document.addEventListener(type, follow);
     const stops = [
+      () => {
+        for (const type of crossings) document.removeEventListener(type, follow);
+      },
       dragdrop.onDragEnter(() => setDragging(!isPageCovered())),
       // Without a listener here the window would refuse the drop.
       dragdrop.onDragOver(() => aim()),

@@ -40,9 +40,10 @@ export function makeDragDrop(): DragDrop {
       const files = droppedFiles(event);
       for (const take of chosen!) take(files);
     });
-    document.addEventListener('dragover', () => {
+    const choose = () => {
       chosen = new Set(takers);
-    });
+    };
+    for (const type of ['dragenter', 'dragover']) document.addEventListener(type, choose);
   };
   const single: Omit<DragDrop, 'onDragDropEvent'> = {
     onDragEnter: listener => follow('dragenter', event => listener(droppedFiles(event))),
