@@ -69,7 +69,13 @@ test('an online document is never taken for one that has moved in: it has no cop
 });
 
 test('a damaged memory of moves keeps nothing from moving in', async () => {
-  for (const name of ['moves', 'awaited-moves']) stored.set(`u/${uid}/safebox/${name}`, '[{');
+  for (const name of ['doubtful-moves', 'awaited-moves']) stored.set(`u/${uid}/safebox/${name}`, '[{');
   const keys = await rememberAwaited(storage, [folder], Promise.resolve(['folder']));
   expect(() => locked.remember([folder], keys)).not.toThrow();
+});
+
+test('what an older version has left in doubt is looked at', async () => {
+  stored.set(`u/${uid}/safebox/doubtful-moves`, JSON.stringify([{ ...folder, name: '' }]));
+  await locked.begin(uid);
+  expect(forget).toHaveBeenCalledWith(['folder']);
 });

@@ -17,7 +17,8 @@ import type { NativeEditing } from './NativeEditing';
 
 const log = createLogger('safeBox');
 
-const movesKey = 'safebox/moves';
+/** Older versions have left their doubts there. */
+const movesKey = 'safebox/doubtful-moves';
 
 interface Needs {
   container: ServiceContainer;
