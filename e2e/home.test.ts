@@ -82,6 +82,17 @@ test('home lists what was done, newest first, as long as its file is there', asy
   await until(async () => (await firstRows(5)).join() === list.join());
 });
 
+test('the next name of an online document replaces all of the old one, also behind a dot', async () => {
+  const file_id = (await cloud.ask('/create?type=tdoc')).headers.location!.split('/').at(-1)!;
+  await cloud.call(DiskFileRename, { pdir_key: '', file_id, filename: '计划 1.2' });
+  await page.page().keyboard.press('F5');
+  await rowsOf('计划 1.2').first().click(besideName);
+  await page.page().keyboard.press('F2');
+  await page.page().keyboard.type('预算');
+  await page.page().keyboard.press('Enter');
+  await rowsOf('预算').first().waitFor();
+});
+
 test('pictures that are dropped on home stand there as one row that can be downloaded, and are deleted together', async () => {
   const files = Array.from({ length: 12 }, (_, at) => {
     const file = path.join(machine.folder, `${at}.svg`);

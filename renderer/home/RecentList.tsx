@@ -47,7 +47,7 @@ export function RecentList({ recent, ...list }: RecentListProps) {
             <NameField
               value={file.name}
               label={translate('重命名')}
-              select={file.kind === 'dir' ? 'all' : 'stem'}
+              select={file.kind === 'dir' || file.valdrenDocsUrl ? 'all' : 'stem'}
               draft={naming.draft}
               onCommit={name => naming.commit(file, name)}
               onCancel={naming.cancel}
