@@ -167,6 +167,8 @@ test('an online document in the box opens for the session that has the box open'
   expect(second).toContain('told');
   expect((await browser.ask(headers.location!)).status).toBe(403);
   expect((await save('', 'of somebody else')).status).toBe(403);
+  await user.control('PATCH', `accounts/${user.cookies.get('uid')}`, { used_space: 1e15 });
+  expect((await save(second, 'no room for it')).body).toContain('no room for it');
   await later(31);
   expect((await save(second, 'late')).status).toBe(403);
 });

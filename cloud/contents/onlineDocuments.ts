@@ -134,10 +134,10 @@ function editor(
 }
 
 /** For whoever has written in a document that can't be changed any more: nowhere else is the text. */
-function onlyText(request: CloudRequest, written: string, isFromSafeBox: boolean): Answer {
+function onlyText(request: CloudRequest, written: string, isFromSafeBox: boolean, reason?: string): Answer {
   const { lang, text } = siteTexts(request);
   const notice = text('无法保存：这份文档已被删除，或不再对您开放。请复制您的正文，以免丢失。');
-  const body = `<main><p role="alert">${notice}</p><pre>\n${escapeHtml(written)}</pre></main>`;
+  const body = `<main><p role="alert">${reason ?? notice}</p><pre>\n${escapeHtml(written)}</pre></main>`;
   return {
     ...page({ title: text('无法保存'), lang, style, body: isFromSafeBox ? reloading + body : body }),
     status: 403,
@@ -157,20 +157,25 @@ async function save(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const { store } = cloud;
   const { blobs, drive, activity, nodes } = store;
   let others: DriveNode | undefined;
-  await store.keepingContents(async () => {
-    const content = { sha: blobs.add(text), size: Buffer.byteLength(text) };
-    await flush(blobs.pathOf(content.sha));
-    store.whole(() => {
-      const there = nodes.get(found.key);
-      if (base !== null && there && ![base, content.sha].includes(there.sha!)) {
-        others = there;
-        return;
-      }
-      const right = found.in_safe_box ? 'safe' : 'add';
-      drive.setContent(account.uid, found.key, content, store.clock.now(), right);
-      activity.record(account.uid, 'edit', 'web', found);
+  try {
+    await store.keepingContents(async () => {
+      const content = { sha: blobs.add(text), size: Buffer.byteLength(text) };
+      await flush(blobs.pathOf(content.sha));
+      store.whole(() => {
+        const there = nodes.get(found.key);
+        if (base !== null && there && ![base, content.sha].includes(there.sha!)) {
+          others = there;
+          return;
+        }
+        const right = found.in_safe_box ? 'safe' : 'add';
+        drive.setContent(account.uid, found.key, content, store.clock.now(), right);
+        activity.record(account.uid, 'edit', 'web', found);
+      });
     });
-  });
+  } catch (error) {
+    if (!(error instanceof Refusal) || error.code !== 1053) throw error;
+    return { ...onlyText(request, text, reader !== undefined, error.message), status: 413 };
+  }
   if (others) return editor(request, others, reader, cloud, text);
   const address = docAddress(found, cloud);
   return redirect(reader ? withPass(address, reader, cloud) : address);
