@@ -147,6 +147,10 @@ test.each([
     '<p>xa</p><table><tbody><tr><td data-row="1"><strong>b</strong></td><td data-row="1">c</td></tr></tbody></table><p><span style="color: rgb(255, 0, 0);">d</span></p>',
   ],
   [
+    '<p>a</p><table><tr><td rowspan="2">b</td><td><div>c</div><div>d</div></td></tr><tr><td><ul><li>e</li></ul></td></tr></table>',
+    '<p>xa</p><table><tbody><tr><td data-row="1">b</td><td data-row="1">c<br>d</td></tr><tr><td data-row="2"><br></td><td data-row="2">e</td></tr></tbody></table>',
+  ],
+  [
     '<p>a</p><ul data-checked="true"><li>b</li></ul><ol><li>c</li></ol>',
     '<p>xa</p><ul><li data-list="checked">b</li></ul><ol><li data-list="ordered">c</li></ol>',
   ],
@@ -223,17 +227,31 @@ test('a word that is being composed waits for what was written elsewhere', async
   expect(await page.evaluate(() => told)).toEqual(['<p>zero 你one</p>']);
 });
 
+const paste = (text: string, type = 'text/plain') =>
+  page.evaluate(
+    ([text, type]) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData(type, text);
+      const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
+      document.querySelector('.ql-editor')!.dispatchEvent(paste);
+    },
+    [text, type] as const,
+  );
+
+test('lines that are pasted into a cell stay in it, also as a list', async () => {
+  await openRichText('<table><tr><td>a</td><td>b</td></tr></table>');
+  await page.click('td');
+  await paste('<p>c</p><p>d</p>', 'text/html');
+  await page.click('.ql-list[value="bullet"]');
+  await heard('<table><tbody><tr><td data-row="1">ac<br>d</td><td data-row="1">b</td></tr></tbody></table>');
+});
+
 test('many pasted lines come into their place, and can be undone', async () => {
   const lines = Array.from({ length: 200 }, (_, number) => `line ${number}`);
   await openRichText('<p><strong>ab</strong></p><p>c</p>');
   await type('');
   await page.keyboard.press('ArrowRight');
-  await page.evaluate(text => {
-    const clipboardData = new DataTransfer();
-    clipboardData.setData('text/plain', text);
-    const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
-    document.querySelector('.ql-editor')!.dispatchEvent(paste);
-  }, lines.join('\n'));
+  await paste(lines.join('\n'));
   const bold = (text: string) => `<p><strong>${text}</strong></p>`;
   const pasted = `a${lines.join('\n')}b`.split('\n').map(bold).join('');
   await heard(`${pasted}<p>c</p>`);

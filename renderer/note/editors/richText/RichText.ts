@@ -113,9 +113,11 @@ export class RichText {
     const html = `${sanitizeHtml(short)}<p><br></p>`;
     const { ops } = this.quill.clipboard.convert({ html, text: '\n' });
     const whole = ({ insert }: Op) =>
-      typeof insert === 'object'
-        ? { image: aside.giveBack(insert.image as string) }
-        : aside.giveBack(insert as string);
+      typeof insert === 'string'
+        ? aside.giveBack(insert)
+        : typeof insert?.image === 'string'
+          ? { image: aside.giveBack(insert.image) }
+          : insert;
     return new Delta(ops.map(op => ({ ...op, insert: whole(op) })));
   }
 }

@@ -1,13 +1,14 @@
-import Quill, { Delta } from 'quill';
+import Quill, { Delta, type Range } from 'quill';
 import Image from 'quill/formats/image.js';
 import Link from 'quill/formats/link.js';
 import Clipboard from 'quill/modules/clipboard.js';
 import { isSafeAddress } from '../../../foundation/html/sanitizeHtml';
+import { cellOf, inOneCell, plainText, simplifyTables } from './tables';
 
 /** All that a text keeps. */
 export const richTextFormats = [
   ...['size', 'background', 'bold', 'italic', 'underline', 'strike', 'color', 'list', 'indent', 'align'],
-  ...['image', 'link', 'table'],
+  ...['image', 'link', 'table', 'cell-break'],
 ];
 
 /** Keeps every address that a shown note may have. */
@@ -45,18 +46,23 @@ class NoteClipboard extends Clipboard {
     this.addMatcher('img', (picture, content) =>
       isSafeAddress((picture as Element).getAttribute('src') ?? '') ? content : new Delta(),
     );
+    this.addMatcher('td', (_, content) => cellOf(content));
+  }
+
+  override convert(pasted: { html?: string; text?: string }, formats: Record<string, unknown> = {}): Delta {
+    const content = super.convert(pasted, formats);
+    return formats.table ? inOneCell(content) : content;
+  }
+
+  override onCopy(range: Range, isCut: boolean): { html: string; text: string } {
+    const { html } = super.onCopy(range, isCut);
+    return { html, text: plainText(this.quill.getContents(range.index, range.length)) };
   }
 
   protected override normalizeHTML(text: Document): void {
     super.normalizeHTML(text);
-    // The package reads neither the heads of tables nor the older way to give words a colour.
-    for (const head of text.querySelectorAll('th')) {
-      const cell = text.createElement('td');
-      const bold = text.createElement('b');
-      bold.append(...head.childNodes);
-      cell.append(bold);
-      head.replaceWith(cell);
-    }
+    simplifyTables(text);
+    // The package doesn't read the older way to give words a colour.
     for (const words of text.querySelectorAll<HTMLElement>('font[color]'))
       words.style.color = words.getAttribute('color')!;
     const parts = text.createTreeWalker(text.body, NodeFilter.SHOW_TEXT);

@@ -13,6 +13,7 @@ export function storedForm(editor: Element): string {
   const text = apart.importNode(editor, true);
   for (const helper of text.querySelectorAll('.ql-ui')) helper.remove();
   for (const cursor of text.querySelectorAll('.ql-cursor')) cursor.replaceWith(...cursor.childNodes);
+  for (const end of text.querySelectorAll('.ql-cell-break')) end.removeAttribute('class');
   for (const list of text.querySelectorAll('ol')) splitList(list);
   for (const line of text.querySelectorAll('p, li, td')) keepBlanks(line);
   const aside = new PicturesAside();
