@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { startTestCloud } from '../cloud/testCloud';
 import { startBrowser } from './startBrowser';
 
-test('a text that the browser brings back replaces none that nobody has seen', async () => {
+test('a text that the browser brings back replaces none that nobody has seen, and no unsaved one closes without a question', async () => {
   const [cloud, browser] = await Promise.all([startTestCloud(), startBrowser()]);
   const user = await cloud.user();
   const url = (await user.ask('/create?type=tdoc')).headers.location!;
@@ -16,11 +16,15 @@ test('a text that the browser brings back replaces none that nobody has seen', a
   const theirs = `two\nlines, one of them long${' and longer'.repeat(100)}`;
   await two.fill('textarea', theirs);
   await two.click('button');
+  await Promise.all([two.waitForEvent('close'), two.close({ runBeforeUnload: true })]);
   await one.goBack();
   await one.click('button');
   expect(await one.textContent('pre')).toBe(theirs);
   expect(await one.inputValue('textarea')).toBe('mine');
   expect(await one.evaluate(() => document.documentElement.scrollWidth)).toBe(800);
+  const question = one.waitForEvent('dialog');
+  await one.close({ runBeforeUnload: true });
+  expect((await question).type()).toBe('beforeunload');
   await browser.close();
   cloud.stop();
 });
