@@ -189,7 +189,7 @@ test.for([
   });
 });
 
-test('a file that is another one by the end of its upload is not taken for what was sent', async () => {
+test('a file that changes during its upload is not taken for what was sent, and no more of it is sent', async () => {
   const changes: Record<string, (file: string) => void> = {
     shrunk: file => truncateSync(file, slice + 5),
     grown: file => appendFileSync(file, 'more'),
@@ -197,7 +197,7 @@ test('a file that is another one by the end of its upload is not taken for what 
     removed: file => rmSync(file),
   };
   writeFileSync(path.join(folder, 'newer'), randomBytes(3 * slice));
-  const { begin } = await engineAndServer({
+  const { server, begin } = await engineAndServer({
     spoil: ({ headers, url }) => {
       const key = String(headers['x-check-key']);
       if (url!.endsWith('/open')) changes[key]!(path.join(folder, key));
@@ -206,6 +206,7 @@ test('a file that is another one by the end of its upload is not taken for what 
   });
   const ends = Object.keys(changes).map(async key => (await begin(key, 3 * slice).finish).errCode);
   expect(await Promise.all(ends)).toEqual([-89004, -89004, -89004, 0]);
+  expect(server.sent.toSorted()).toEqual(['removed 0', 'removed 1', 'removed 2']);
   expect(await begin('nowhere/b', 0).finish).toMatchObject({ errCode: 10006, errMsg: 'file not open' });
 });
 
