@@ -87,6 +87,8 @@ export interface UploadStartInput {
   /** The name in the cloud. */
   fileName: string;
   fileSize: number;
+  /** Of the content that was hashed. */
+  fileMark?: string;
   uploadInfo: UploadInfo;
   extInfo?: Record<string, unknown>;
 }

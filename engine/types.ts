@@ -200,6 +200,8 @@ export interface UploadTaskParams {
   /** As `ShaFinish` tells them. */
   fileSize: number;
   sha: string[];
+  /** Whether somebody has written to the file since then. */
+  hasChanged?(): Promise<boolean>;
   serverName: string;
   serverIp: string;
   serverPort: number;

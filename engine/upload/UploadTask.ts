@@ -128,10 +128,13 @@ export class UploadTask {
 
   private async open(): Promise<void> {
     const { filePath, fileSize: size, sliceSize: slice, sha: shas, uploadExInfo: ex } = this.params;
-    this.file ??= isSmall({ size, slice })
+    const isWhole = isSmall({ size, slice });
+    this.file ??= isWhole
       ? await SmallFile.open(filePath, size, this.needs.threads)
       : await SourceFile.open(filePath);
-    if (this.file.size !== size) throw otherContent();
+    // The server may have kept some of its blocks. Nobody reads those again.
+    const hasChanged = !isWhole && (await this.params.hasChanged?.());
+    if (this.file.size !== size || hasChanged) throw otherContent();
     const { channels, have } = await this.server.open({ size, slice, shas, ex });
     this.freeChannels = channels;
     for (let index = 0; index * slice < size; index++) {

@@ -7,6 +7,7 @@ import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
 import { eventWords, mapEngineErrorCode, normalizeEngineError } from '../failures';
 import { type PoolProgress, StallWatchdog } from '../StallWatchdog';
+import { hasOtherMark } from './contentMark';
 import { type LiveTask, LiveTasks } from './LiveTasks';
 import { sourceFailure } from './sourceFailure';
 import type { FileUploadOrder } from './uploadOrders';
@@ -127,7 +128,7 @@ export class UploadTasks {
   }
 
   private createNative(fileId: string, uin: number, order: FileUploadOrder): number {
-    const { filePath, fileSize, uploadInfo, bypassSpeedLimit } = order;
+    const { filePath, fileSize, fileMark, uploadInfo, bypassSpeedLimit } = order;
     try {
       return this.needs.engine.createUploadTask({
         uin,
@@ -136,6 +137,7 @@ export class UploadTasks {
         checkKey: uploadInfo.checkKey,
         fileSize,
         sha: uploadInfo.fileSha1,
+        hasChanged: async () => fileMark !== undefined && (await hasOtherMark(filePath, fileMark)),
         serverName: uploadInfo.serverName,
         serverIp: uploadInfo.serverIp,
         serverPort: uploadInfo.serverPort,

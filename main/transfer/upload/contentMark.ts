@@ -7,4 +7,9 @@ export async function contentMark(file: string): Promise<string | undefined> {
   return found && markOf(found);
 }
 
+/** A deleted file hasn't changed. */
+export async function hasOtherMark(file: string, mark: string): Promise<boolean> {
+  return ![undefined, mark].includes(await contentMark(file));
+}
+
 export const markOf = ({ size, mtimeNs, ctimeNs }: FileVersion) => `${size}:${mtimeNs}:${ctimeNs}`;

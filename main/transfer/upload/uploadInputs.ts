@@ -10,6 +10,7 @@ export function toUploadStartInput(value: unknown): UploadStartInput {
     filePath: text(input.filePath),
     fileName: text(input.fileName),
     fileSize: size(input.fileSize),
+    fileMark: textOrNothing(input.fileMark),
     uploadInfo: toUploadInfo(record(input.uploadInfo)),
   };
 }

@@ -12,6 +12,7 @@ export interface UploadOrder {
 export interface FileUploadOrder extends UploadOrder {
   /** As it was when the file was hashed. */
   fileSize: number;
+  fileMark?: string;
   uploadInfo: UploadInfo & { channelCount: number };
   bypassSpeedLimit?: boolean;
 }

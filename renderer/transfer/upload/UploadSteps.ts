@@ -30,7 +30,7 @@ import type {
 import type { TransferCore } from '../service/TransferCore';
 import type { TransferAttemptTracker } from '../tracking/TransferAttemptTracker';
 import type { CloudFolders } from './CloudFolders';
-import { runSha, uploadBlockSize } from './HostSha';
+import { runSha } from './HostSha';
 import { type InstantChecks, isTargetGone } from './InstantChecks';
 import type { MediaProbe } from './MediaProbe';
 import { GrantVoidError, sendFile } from './sendFile';
@@ -98,12 +98,6 @@ export class UploadSteps {
       fileSize,
       channelCount: instantResult.channelCount,
     });
-    if (fileSize > uploadBlockSize) {
-      // The service may have kept some of its blocks. Nobody reads those again.
-      const hasChanged = await this.hasChanged(input);
-      check();
-      if (hasChanged) throw new ContentChangedError();
-    }
     for (let renewals = 0; ; renewals++) {
       try {
         return await sendFile(this.needs, input, params);

@@ -74,9 +74,10 @@ class FileOnItsWay {
 
   send(): Promise<TransferTaskSnapshot> {
     const { needs, input, params } = this;
-    const { core, perf, platform } = needs;
+    const { core, contexts, perf, platform } = needs;
     const { taskId, fileName, filePath } = input;
     const { fileSize, videoInfo } = params;
+    const fileMark = contexts.get(taskId)?.fileMark;
 
     return new Promise((resolve, reject) => {
       const take = (frame: TransferTaskSnapshot) => {
@@ -114,7 +115,15 @@ class FileOnItsWay {
       });
       const extInfo = mediaFieldsOf(videoInfo);
       platform.upload
-        .start({ taskId, filePath, fileName, fileSize, uploadInfo: uploadInfoOf(params), extInfo })
+        .start({
+          taskId,
+          filePath,
+          fileName,
+          fileSize,
+          fileMark,
+          uploadInfo: uploadInfoOf(params),
+          extInfo,
+        })
         .then(
           snapshot => {
             perf.record('upload', 'startInvoke', performance.now() - this.startedAt);

@@ -423,6 +423,22 @@ test('a large file that is saved while its paused upload goes on is there as it 
   expect((await page.contents())['a.bin']!.slice(0, 3)).toBe('new');
 });
 
+test('a file that is saved while its upload waits for the end of the paused one is there as it is then', async () => {
+  const rest = 'a'.repeat(1024 * 1024);
+  const saved = page.file('a.bin', `old${rest}`);
+  const { commit: path } = uploadPaths;
+  await page.drive.user.control('PUT', 'faults', [{ match: { path }, held: true }]);
+  await page.upload(saved);
+  await expect.poll(async () => (await log()).some(request => request.path === path)).toBe(true);
+  await page.transfers.pauseAll('upload');
+  await page.transfers.startAll('upload');
+  await expect.poll(() => page.statuses()).toEqual({ 'a.bin': 'running' });
+  writeFileSync(saved, `new${rest}`);
+  await heal();
+  await expect.poll(() => page.statuses()).toEqual({ 'a.bin': 'completed' });
+  expect((await page.contents())['a.bin']!.slice(0, 3)).toBe('new');
+});
+
 test('a file that the drive knows is there as it is now when it changes while the service is asked', async () => {
   const known = page.file('known.txt', 'old');
   await page.upload(known);
