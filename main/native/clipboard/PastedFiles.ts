@@ -1,5 +1,5 @@
 import { watch } from 'node:fs';
-import { mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 
 /** File managers have waited for 20 s, but not for 36. */
@@ -74,7 +74,11 @@ export class PastedFiles {
     const isTaken = isWhole && paste.onTaken ? untilEmpty(folder) : isWhole;
     paste.answer(isWhole);
     if (!(await isTaken)) return false;
-    paste.onTaken?.();
+    if (paste.onTaken) {
+      // Whoever takes the paste back in the file manager would move the files here, where they go at the next start.
+      await chmod(folder, 0o500).catch(() => {});
+      paste.onTaken();
+    }
     return true;
   }
 }

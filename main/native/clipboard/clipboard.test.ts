@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { existsSync, mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
@@ -79,7 +79,7 @@ test('a file manager gets an answer also when nothing can be fetched for it', as
   expect(await offer.mock.lastCall![0].fetch()).toEqual([]);
 });
 
-test('copies that may be private go as soon as a file manager has had time for them, unfinished ones at once, and what it moves away stays', async () => {
+test('copies that may be private go as soon as a file manager has had time for them, unfinished ones at once, and what it moves away stays and never comes back', async () => {
   const { folder, native } = desktop();
   const offer = vi.fn<(files: OfferedFiles) => void>();
   const pastedFiles = new PastedFiles(path.join(folder, 'handed'));
@@ -111,6 +111,9 @@ test('copies that may be private go as soon as a file manager has had time for t
   await expect.poll(left).toEqual(['copied', 'cut']);
   vi.advanceTimersByTime(60_000);
   await expect.poll(left).toEqual(['cut']);
+  const cut = files.find(file => existsSync(file))!;
+  rmSync(cut);
+  await expect.poll(() => statSync(path.dirname(cut)).mode & 0o222).toBe(0);
 });
 
 test('no path can end the text that it stands in', () => {
