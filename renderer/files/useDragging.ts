@@ -76,8 +76,9 @@ export function useDragging({ rows, selection, selectedItems, onMove, onDropFile
         if (icon) dataTransfer.setDragImage(icon, -12, -12);
         setDragged(items);
         // Nothing else moves the pointer meanwhile. The end itself is told to the row alone, which may have gone out of
-        // view, and with it out of the page.
-        window.addEventListener('pointermove', () => setDragged(none), { once: true });
+        // view, and with it out of the page. But whoever lets go in another window may come back with files of that.
+        for (const sign of ['pointermove', 'dragend'])
+          window.addEventListener(sign, () => setDragged(none), { once: true });
       },
       // The pointer may be let go before it moves on: the first of the two decides then.
       onDragEnter: followPointer,
