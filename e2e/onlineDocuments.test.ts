@@ -22,6 +22,9 @@ test('a text that the browser brings back replaces none that nobody has seen, an
   expect(await one.textContent('pre')).toBe(theirs);
   expect(await one.inputValue('textarea')).toBe('mine');
   expect(await one.evaluate(() => document.documentElement.scrollWidth)).toBe(800);
+  // Nothing is saved as long as there is no answer.
+  await one.route(url, () => {});
+  await Promise.all([one.waitForRequest(url), one.click('button', { noWaitAfter: true })]);
   const question = one.waitForEvent('dialog');
   await one.close({ runBeforeUnload: true });
   expect((await question).type()).toBe('beforeunload');
