@@ -147,8 +147,8 @@ test.each([
     '<p>xa</p><table><tbody><tr><td data-row="1"><strong>b</strong></td><td data-row="1">c</td></tr></tbody></table><p><span style="color: rgb(255, 0, 0);">d</span></p>',
   ],
   [
-    '<p>a</p><table><tr><td rowspan="2">b</td><td><div>c</div><div>d</div></td></tr><tr><td><ul><li>e</li></ul></td></tr></table>',
-    '<p>xa</p><table><tbody><tr><td data-row="1">b</td><td data-row="1">c<br>d</td></tr><tr><td data-row="2"><br></td><td data-row="2">e</td></tr></tbody></table>',
+    '<p>a</p><table><tr><td rowspan="2">b</td><td><div>c</div><div>d</div></td></tr><tr><td><ul><li>e</li></ul></td></tr><tr><td>f</td><td colspan="100">g</td></tr></table>',
+    '<p>xa</p><table><tbody><tr><td data-row="1">b</td><td data-row="1">c<br>d</td></tr><tr><td data-row="2"><br></td><td data-row="2">e</td></tr><tr><td data-row="3">f</td><td data-row="3">g</td></tr></tbody></table>',
   ],
   [
     '<p>a</p><ul data-checked="true"><li>b</li></ul><ol><li>c</li></ol>',
@@ -244,6 +244,20 @@ test('lines that are pasted into a cell stay in it, also as a list', async () =>
   await paste('<p>c</p><p>d</p>', 'text/html');
   await page.click('.ql-list[value="bullet"]');
   await heard('<table><tbody><tr><td data-row="1">ac<br>d</td><td data-row="1">b</td></tr></tbody></table>');
+  await paste('\r\ne');
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('f');
+  await heard(
+    '<table><tbody><tr><td data-row="1">ac<br>d<br>f</td><td data-row="1">b</td></tr></tbody></table>',
+  );
+});
+
+test('rows that are pasted one after the other stay apart', async () => {
+  await openRichText('');
+  await type('');
+  for (const row of ['<td>a</td><td>b</td>', '<td>c</td><td>d</td>'])
+    await paste(`<table><tr>${row}</tr></table>`, 'text/html');
+  expect(await page.locator('.ql-editor tr').allInnerTexts()).toEqual(['a\tb', 'c\td']);
 });
 
 test('many pasted lines come into their place, and can be undone', async () => {

@@ -3,7 +3,7 @@ import Image from 'quill/formats/image.js';
 import Link from 'quill/formats/link.js';
 import Clipboard from 'quill/modules/clipboard.js';
 import { isSafeAddress } from '../../../foundation/html/sanitizeHtml';
-import { cellOf, inOneCell, plainText, simplifyTables } from './tables';
+import { cellOf, inOneCell, plainText, simplifyTables, withOwnRows } from './tables';
 
 /** All that a text keeps. */
 export const richTextFormats = [
@@ -49,9 +49,11 @@ class NoteClipboard extends Clipboard {
     this.addMatcher('td', (_, content) => cellOf(content));
   }
 
-  override convert(pasted: { html?: string; text?: string }, formats: Record<string, unknown> = {}): Delta {
+  /** With the formats of the place when something is pasted there. */
+  override convert(pasted: { html?: string; text?: string }, formats?: Record<string, unknown>): Delta {
     const content = super.convert(pasted, formats);
-    return formats.table ? inOneCell(content) : content;
+    if (!formats) return content;
+    return formats.table ? inOneCell(content) : withOwnRows(content);
   }
 
   override onCopy(range: Range, isCut: boolean): { html: string; text: string } {

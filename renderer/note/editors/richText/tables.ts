@@ -1,10 +1,28 @@
 import Quill, { Delta, Parchment } from 'quill';
-import { TableCell } from 'quill/formats/table.js';
+import Break from 'quill/blots/break.js';
+import { TableCell, tableId } from 'quill/formats/table.js';
 
-/** A list would leave the table, and tear it in two. */
 class NoteCell extends TableCell {
+  /** A list would leave the table, and tear it in two. */
   override format(name: string, value: string): void {
     if (name !== 'list') super.format(name, value);
+  }
+
+  /** An empty line at the end has a sign of its own. Else what is typed there would get into the line before. */
+  override optimize(context: Record<string, unknown>): void {
+    super.optimize(context);
+    const { tail } = this.children;
+    const [lastBreak] = this.descendant(CellBreak, this.length() - 2);
+    if (!(tail instanceof Break)) {
+      if (lastBreak) this.appendChild(this.scroll.create('break'));
+    } else if (tail.prev && !lastBreak) tail.remove();
+  }
+}
+
+/** The package removes the sign of an empty line as soon as something stands before it. */
+class EmptyLine extends Break {
+  override optimize(): void {
+    if (this.next || !(this.parent instanceof NoteCell)) super.optimize();
   }
 }
 
@@ -19,7 +37,10 @@ class CellBreak extends Parchment.EmbedBlot {
     return '<br>';
   }
 }
-Quill.register({ 'formats/table': NoteCell, 'formats/cell-break': CellBreak }, true);
+Quill.register(
+  { 'formats/table': NoteCell, 'formats/cell-break': CellBreak, 'blots/break': EmptyLine },
+  true,
+);
 
 /** Puts lines into one cell. */
 export function inOneCell(lines: Delta): Delta {
@@ -29,12 +50,24 @@ export function inOneCell(lines: Delta): Delta {
       cell.push(op);
       continue;
     }
-    for (const [place, words] of op.insert.split('\n').entries()) {
+    for (const [place, words] of op.insert.split(/\r?\n/).entries()) {
       if (place) cell.insert({ 'cell-break': true });
       cell.insert(words, op.attributes);
     }
   }
   return cell;
+}
+
+/** Neighbours with the same number become one row: pasted ones get numbers that no other has. */
+export function withOwnRows({ ops }: Delta): Delta {
+  const mark = tableId();
+  return new Delta(
+    ops.map(op =>
+      op.attributes?.table
+        ? { ...op, attributes: { ...op.attributes, table: `${op.attributes.table}-${mark}` } }
+        : op,
+    ),
+  );
 }
 
 export const plainText = ({ ops }: Delta): string =>
@@ -58,27 +91,33 @@ export function simplifyTables(text: Document): void {
     rename(head, 'td');
   }
   // Around other tables, or a single cell, a table only arranges what is in it, as in mails.
-  for (const table of text.querySelectorAll('table'))
-    if (table.querySelector('table') || table.querySelectorAll('td').length < 2)
+  for (const table of text.querySelectorAll('table')) {
+    if (!table.querySelector('table') && table.querySelectorAll('td').length > 1) fillUp(table);
+    else
       for (const part of table.querySelectorAll('tr, td'))
         if (part.closest('table') === table) rename(part, 'div');
-  for (const cell of text.querySelectorAll<HTMLTableCellElement>('td[colspan], td[rowspan]')) fillUp(cell);
+  }
   // Neighbours with the same number become one row, also of two tables.
   for (const [place, row] of text.querySelectorAll('tr').entries())
     for (const cell of row.cells) cell.dataset.row = String(place + 1);
 }
 
 /** Empty cells stand where a merged one reaches, so that the others stay in their columns. */
-function fillUp({ cellIndex, colSpan, rowSpan, parentElement, ownerDocument }: HTMLTableCellElement): void {
-  const table = parentElement!.closest('table')!;
-  const width = Math.min(colSpan, Math.max(...Array.from(table.rows, row => row.cells.length)));
-  let row = parentElement as HTMLTableRowElement | null;
-  for (let down = 0; down < rowSpan && row; down++) {
-    const next = row.cells[cellIndex + (down ? 0 : 1)] ?? null;
-    for (let count = down ? 0 : 1; count < width; count++)
-      row.insertBefore(ownerDocument.createElement('td'), next);
-    row = row.nextElementSibling as HTMLTableRowElement | null;
-  }
+function fillUp({ rows, ownerDocument }: HTMLTableElement): void {
+  // Web pages often merge a hundred columns where they mean the whole row.
+  const width = Math.max(...Array.from(rows, row => row.cells.length));
+  /** For each column, in how many rows from this one on a merged cell reaches into it. */
+  const taken: number[] = [];
+  for (const row of rows)
+    for (let column = 0; column < Math.max(row.cells.length, taken.length); column++) {
+      const cell = row.cells[column];
+      if (taken[column]) row.insertBefore(ownerDocument.createElement('td'), cell ?? null);
+      else if (cell) {
+        const end = Math.min(column + cell.colSpan, Math.max(column + 1, width));
+        for (let next = column; next < end; next++) taken[next] = cell.rowSpan;
+      }
+      if (taken[column]) taken[column]!--;
+    }
 }
 
 function rename(element: Element, name: string): void {
