@@ -238,6 +238,19 @@ const paste = (text: string, type = 'text/plain') =>
     [text, type] as const,
   );
 
+test('other programs get ordinary blanks', async () => {
+  await openRichText('<p>a b&nbsp; c</p><p>d e</p>');
+  await type('');
+  await page.keyboard.press('Control+a');
+  const copied = await page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    const copy = new ClipboardEvent('copy', { clipboardData, bubbles: true, cancelable: true });
+    document.querySelector('.ql-editor')!.dispatchEvent(copy);
+    return clipboardData.getData('text/html');
+  });
+  expect(copied).toBe('<p>a b &nbsp;c</p><p>d e</p>');
+});
+
 test('lines that are pasted into a cell stay in it, also as a list', async () => {
   await openRichText('<table><tr><td>a</td><td>b</td></tr></table>');
   await page.click('td');
@@ -258,6 +271,17 @@ test('rows that are pasted one after the other stay apart', async () => {
   for (const row of ['<td>a</td><td>b</td>', '<td>c</td><td>d</td>'])
     await paste(`<table><tr>${row}</tr></table>`, 'text/html');
   expect(await page.locator('.ql-editor tr').allInnerTexts()).toEqual(['a\tb', 'c\td']);
+});
+
+test('what is typed into a cell stays there when somebody else has put a row above it', async () => {
+  const table = (...rows: string[]) => `<table>${rows.map(row => `<tr>${row}</tr>`).join('')}</table>`;
+  const below = ['<td>a</td><td>b</td>', '<td>c</td><td>d</td>'];
+  await openRichText(table(...below));
+  await page.click('td >> nth=1');
+  await page.keyboard.type('x');
+  await show(table('<td>e</td><td>f</td>', ...below));
+  await page.keyboard.type('y');
+  expect(await page.locator('.ql-editor tr').allInnerTexts()).toEqual(['e\tf', 'a\tbxy', 'c\td']);
 });
 
 test('many pasted lines come into their place, and can be undone', async () => {

@@ -11,6 +11,7 @@ import { insertPictures } from './insertPictures';
 import { pickPicture } from './pickPicture';
 import { pictureTypes } from './pictureAddress';
 import { storedForm } from './storedForm';
+import { withRowsOf } from './tables';
 import { finishTools, richTextToolbar } from './tools';
 import { wordDone } from './wordDone';
 
@@ -93,7 +94,7 @@ export class RichText {
     await done;
     // The word was told all the same, and the page goes on with that.
     if (text !== this.given) return;
-    const given = this.read(text);
+    const given = withRowsOf(this.text.lastGiven, this.read(text));
     const typed = changeFrom(this.text.lastGiven, this.quill.getContents());
     const change = changeFrom(this.text.lastGiven, given);
     this.quill.updateContents(typed.transform(change));

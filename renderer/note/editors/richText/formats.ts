@@ -3,6 +3,7 @@ import Image from 'quill/formats/image.js';
 import Link from 'quill/formats/link.js';
 import Clipboard from 'quill/modules/clipboard.js';
 import { isSafeAddress } from '../../../foundation/html/sanitizeHtml';
+import { copiedForm } from './storedForm';
 import { cellOf, inOneCell, plainText, simplifyTables, withOwnRows } from './tables';
 
 /** All that a text keeps. */
@@ -58,7 +59,7 @@ class NoteClipboard extends Clipboard {
 
   override onCopy(range: Range, isCut: boolean): { html: string; text: string } {
     const { html } = super.onCopy(range, isCut);
-    return { html, text: plainText(this.quill.getContents(range.index, range.length)) };
+    return { html: copiedForm(html), text: plainText(this.quill.getContents(range.index, range.length)) };
   }
 
   protected override normalizeHTML(text: Document): void {

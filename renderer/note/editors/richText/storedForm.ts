@@ -24,6 +24,15 @@ export function storedForm(editor: Element): string {
   return aside.giveBack(text.innerHTML);
 }
 
+/** The package gives other programs lasting blanks alone, where they find no two words and break lines within them. */
+export function copiedForm(html: string): string {
+  const text = apart.createElement('div');
+  text.innerHTML = html.replaceAll('&nbsp;', ' ');
+  const lines = text.querySelectorAll('p, li, td');
+  for (const line of lines.length ? lines : [text]) keepBlanks(line);
+  return text.innerHTML;
+}
+
 /** The editor keeps neighbouring lists in one element, whatever their signs are. */
 function splitList(list: Element): void {
   let part: Element | undefined;

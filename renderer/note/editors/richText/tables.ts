@@ -1,6 +1,7 @@
 import Quill, { Delta, Parchment } from 'quill';
 import Break from 'quill/blots/break.js';
 import { TableCell, tableId } from 'quill/formats/table.js';
+import { changesBetween } from '../changesBetween';
 
 class NoteCell extends TableCell {
   /** A list would leave the table, and tear it in two. */
@@ -59,15 +60,47 @@ export function inOneCell(lines: Delta): Delta {
 }
 
 /** Neighbours with the same number become one row: pasted ones get numbers that no other has. */
-export function withOwnRows({ ops }: Delta): Delta {
+export function withOwnRows(text: Delta): Delta {
   const mark = tableId();
-  return new Delta(
-    ops.map(op =>
-      op.attributes?.table
-        ? { ...op, attributes: { ...op.attributes, table: `${op.attributes.table}-${mark}` } }
-        : op,
-    ),
+  return renumbered(text, row => `${row}-${mark}`);
+}
+
+/** Rows are counted anew in each text. Here those that an older one has, too, keep its numbers. */
+export function withRowsOf(older: Delta, text: Delta): Delta {
+  const [known, rows] = [rowsOf(older), rowsOf(text)];
+  const left = [...known.keys()];
+  const numbers: string[] = [];
+  const mark = tableId();
+  let place = 0;
+  for (const { from, to, newFrom, newTo } of changesBetween([...known.values()], [...rows.values()])) {
+    numbers.push(...left.slice(place, from), ...left.slice(from, Math.min(to, from + newTo - newFrom)));
+    while (numbers.length < newTo) numbers.push(`${numbers.length}-${mark}`);
+    place = to;
+  }
+  numbers.push(...left.slice(place));
+  const renamed = new Map(Array.from(rows.keys(), (row, at) => [row, numbers[at]!]));
+  return renumbered(text, row => renamed.get(row)!);
+}
+
+const renumbered = ({ ops }: Delta, numberOf: (row: string) => string): Delta =>
+  new Delta(
+    ops.map(op => {
+      const row = op.attributes?.table as string | undefined;
+      return row ? { ...op, attributes: { ...op.attributes, table: numberOf(row) } } : op;
+    }),
   );
+
+/** By their numbers, with what stands in them. */
+function rowsOf({ ops }: Delta): Map<string, string> {
+  const rows = new Map<string, string>();
+  let words = '';
+  for (const { insert, attributes } of ops) {
+    const row = attributes?.table as string | undefined;
+    words += typeof insert === 'string' ? insert : JSON.stringify(insert);
+    if (row) rows.set(row, `${rows.get(row) ?? '\n'}${words}`);
+    if (row || words.includes('\n')) words = row ? '' : words.slice(words.lastIndexOf('\n') + 1);
+  }
+  return rows;
 }
 
 export const plainText = ({ ops }: Delta): string =>
