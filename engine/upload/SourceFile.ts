@@ -34,8 +34,8 @@ export class SourceFile {
 
   /** The bytes are whoever asked's own until they are given back. */
   async read(offset: number, length: number): Promise<Buffer> {
-    // What follows a change would be sent in vain.
-    if (await this.hasChanged()) throw otherContent();
+    // What follows a change would be sent in vain. When the drive is gone, the reading itself fails.
+    if (await this.hasChanged().catch(() => false)) throw otherContent();
     const bytes = this.takeSpare(length) ?? Buffer.allocUnsafeSlow(length);
     let got = 0;
     while (got < length) {

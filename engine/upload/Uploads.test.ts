@@ -8,6 +8,7 @@ import {
   truncateSync,
   writeFileSync,
 } from 'node:fs';
+import { type FileHandle, open } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest';
@@ -208,6 +209,22 @@ test('a file that changes during its upload is not taken for what was sent, and 
   expect(await Promise.all(ends)).toEqual([-89004, -89004, -89004, 0]);
   expect(server.sent.toSorted()).toEqual(['removed 0', 'removed 1', 'removed 2']);
   expect(await begin('nowhere/b', 0).finish).toMatchObject({ errCode: 10006, errMsg: 'file not open' });
+});
+
+test('a file whose drive is taken away during its upload is unreadable', async () => {
+  const any = await open(folder);
+  await any.close();
+  const handles: FileHandle = Object.getPrototypeOf(any);
+  onTestFinished(() => void vi.restoreAllMocks());
+  const { begin } = await engineAndServer({
+    spoil: ({ url }) => {
+      if (!url!.endsWith('/open')) return false;
+      rmSync(path.join(folder, 'a'));
+      for (const use of ['stat', 'read'] as const) vi.spyOn(handles, use).mockRejectedValue(new Error('EIO'));
+      return false;
+    },
+  });
+  expect(await begin('a', 3 * slice).finish).toMatchObject({ errCode: 10006 });
 });
 
 test('a changed limit holds for all uploads together, and a stop ends the bytes', async () => {
