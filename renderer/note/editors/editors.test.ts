@@ -278,10 +278,30 @@ test('what is typed into a cell stays there when somebody else has put a row abo
   const below = ['<td>a</td><td>b</td>', '<td>c</td><td>d</td>'];
   await openRichText(table(...below));
   await page.click('td >> nth=1');
+  await page.keyboard.press('End');
   await page.keyboard.type('x');
   await show(table('<td>e</td><td>f</td>', ...below));
   await page.keyboard.type('y');
   expect(await page.locator('.ql-editor tr').allInnerTexts()).toEqual(['e\tf', 'a\tbxy', 'c\td']);
+});
+
+test.each([
+  ['list', (text: string) => `<ul><li data-list="bullet">${text}</li></ul>`],
+  [
+    'table',
+    (text: string) =>
+      `<table><tbody><tr><td data-row="1">a<br>b</td><td data-row="1">c</td></tr><tr><td data-row="2">${text}</td><td data-row="2">d</td></tr></tbody></table>`,
+  ],
+])('whoever types in a %s goes on at the same word while somebody else writes there', async (_, around) => {
+  await openRichText(around('one two'));
+  await page.click('text=one two', { position: { x: 1, y: 5 } });
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.type('x');
+  await show(around('one two three'));
+  await page.keyboard.type('y');
+  await show(around('one two four'));
+  await page.keyboard.type('z');
+  await heard(around('oxyzne two four'));
 });
 
 test('many pasted lines come into their place, and can be undone', async () => {

@@ -1,4 +1,4 @@
-import Quill, { Delta, type Op, type Range } from 'quill';
+import Quill, { Delta, type Op, Parchment, type Range } from 'quill';
 import { PicturesAside } from '../../../../common/PicturesAside';
 import { sanitizeHtml } from '../../../foundation/html/sanitizeHtml';
 import { translate } from '../../../foundation/i18n/i18n';
@@ -119,7 +119,20 @@ export class RichText {
         : typeof insert?.image === 'string'
           ? { image: aside.giveBack(insert.image) }
           : insert;
-    return new Delta(ops.map(op => ({ ...op, insert: whole(op) })));
+    return this.asHeld(new Delta(ops.map(op => ({ ...op, insert: whole(op) }))));
+  }
+
+  /** The package reads the formats of a line for its words, too, but keeps them at its end alone. */
+  private asHeld({ ops }: Delta): Delta {
+    const { BLOCK, INLINE } = Parchment.Scope;
+    const held = new Delta();
+    for (const { insert, attributes = {} } of ops)
+      for (const part of typeof insert === 'string' ? insert.split(/(\n)/) : [insert!]) {
+        const scope = part === '\n' ? BLOCK : INLINE;
+        const formats = Object.entries(attributes).filter(([name]) => this.quill.scroll.query(name, scope));
+        held.insert(part, Object.fromEntries(formats));
+      }
+    return held;
   }
 }
 

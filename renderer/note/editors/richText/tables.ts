@@ -67,6 +67,7 @@ export function withOwnRows(text: Delta): Delta {
 
 /** Rows are counted anew in each text. Here those that an older one has, too, keep its numbers. */
 export function withRowsOf(older: Delta, text: Delta): Delta {
+  if (!text.ops.some(({ attributes }) => attributes?.table)) return text;
   const [known, rows] = [rowsOf(older), rowsOf(text)];
   const left = [...known.keys()];
   const numbers: string[] = [];
