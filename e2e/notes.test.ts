@@ -133,6 +133,21 @@ test('whoever comes back to a new note and writes on adds to it', async () => {
   expect(await editor().textContent()).toContain('first');
 });
 
+test('whoever answers a dialog in the middle of a note goes on where they were', async () => {
+  await row('first').click();
+  await editor().click();
+  await keyboard.press('End');
+  await keyboard.type(' before');
+  await button('未分组').click();
+  await button('新建分组').click();
+  await keyboard.type('清单');
+  await keyboard.press('Enter');
+  await page.getByRole('dialog').getByRole('button', { name: '清单', pressed: true }).waitFor();
+  await button('确定').click();
+  await keyboard.type(' after');
+  await expect.poll(() => editor().textContent()).toMatch(/ before after$/);
+});
+
 test('a new Markdown note can be written in at once, though the last one is shown as a preview', async () => {
   const beginMarkdown = async () => {
     await button('新建').click();
