@@ -155,8 +155,8 @@ test.each([
     '<p>xa</p><ul><li data-list="checked">b</li></ul><ol><li data-list="ordered">c</li></ol>',
   ],
   [
-    '<p>a <a href="#b">b</a><img src="https://a.example/c.png"></p>',
-    '<p>xa <a href="#b" rel="noopener noreferrer" target="_blank">b</a><img src="https://a.example/c.png"></p>',
+    '<p>a <a href="#b">b</a><img src="https://a.example/c.png" width="90"></p>',
+    '<p>xa <a href="#b" rel="noopener noreferrer" target="_blank">b</a><img src="https://a.example/c.png" width="90"></p>',
   ],
   ['<p>a<script>b()</script><a href="javascript:c()">c</a><img src="d" onerror="e()"></p>', '<p>xac</p>'],
 ])('the note %s that somebody else wrote keeps all that is in it', async (note, changed) => {

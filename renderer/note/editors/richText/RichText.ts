@@ -128,8 +128,9 @@ export class RichText {
     const held = new Delta();
     for (const { insert, attributes = {} } of ops)
       for (const part of typeof insert === 'string' ? insert.split(/(\n)/) : [insert!]) {
-        const scope = part === '\n' ? BLOCK : INLINE;
-        const formats = Object.entries(attributes).filter(([name]) => this.quill.scroll.query(name, scope));
+        // What belongs to neither is the size of a picture.
+        const others = part === '\n' ? INLINE : BLOCK;
+        const formats = Object.entries(attributes).filter(([name]) => !this.quill.scroll.query(name, others));
         held.insert(part, Object.fromEntries(formats));
       }
     return held;
