@@ -15,13 +15,17 @@ test('a text that the browser brings back replaces none that nobody has seen, an
   await two.goto(url);
   const theirs = `two\nlines, one of them long${' and longer'.repeat(100)}`;
   await two.fill('textarea', theirs);
-  await two.click('button');
+  await Promise.all([two.waitForEvent('load'), two.click('button')]);
   await Promise.all([two.waitForEvent('close'), two.close({ runBeforeUnload: true })]);
   await one.goBack();
   await one.click('button');
   expect(await one.textContent('pre')).toBe(theirs);
   expect(await one.inputValue('textarea')).toBe('mine');
   expect(await one.evaluate(() => document.documentElement.scrollWidth)).toBe(800);
+  await context.setOffline(true);
+  await one.click('button');
+  await one.getByText('No connection').waitFor();
+  await context.setOffline(false);
   // Nothing is saved as long as there is no answer.
   await one.route(url, () => {});
   await Promise.all([one.waitForRequest(url), one.click('button', { noWaitAfter: true })]);

@@ -129,6 +129,7 @@ function editor(
         : `<p role="alert">${text('这份文档刚被修改过，现在的正文在下面。再次保存会以您的正文替换它。')}</p>`
     }<form method="post" action="${docAddress(found, cloud)}"${attributes}>${key}<input type="hidden" name="base" value="${found.sha}"><input name="typedOn" hidden>
 <textarea name="text" aria-label="${text('正文')}" oninput="${typing}">\n${unsaved === undefined ? content : escapeHtml(unsaved)}</textarea>
+<p role="alert" hidden>${text('网络不通，正文尚未保存。请稍后再保存。')}</p>
 <button class="main">${text('保存')}</button></form>${unsaved === undefined ? '' : `<pre>\n${content}</pre>`}</main>
 <script type="module" src="/pages/onlineDocument.js"></script>`,
   });

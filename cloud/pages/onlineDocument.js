@@ -3,8 +3,17 @@ const [form] = document.forms;
 const saved = document.querySelector('pre')?.textContent ?? form.text.defaultValue;
 // The page stays until the answer comes, and may be closed before.
 let isSending = false;
-form.addEventListener('submit', () => {
+form.addEventListener('submit', async event => {
+  event.preventDefault();
+  // In place of the page, the browser would show that there is no connection.
+  const isReachable = await fetch(import.meta.url, { cache: 'no-store' }).then(
+    ({ ok }) => ok,
+    () => false,
+  );
+  form.querySelector('[role=alert]').hidden = isReachable;
+  if (!isReachable) return;
   isSending = true;
+  form.submit();
 });
 addEventListener('beforeunload', event => {
   if (!isSending && form.text.value !== saved) event.preventDefault();

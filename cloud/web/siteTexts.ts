@@ -59,6 +59,7 @@ const english = {
   正文: 'Text',
   '这份文档刚被修改过，现在的正文在下面。再次保存会以您的正文替换它。':
     'Somebody has just changed this document: its text is below. If you save again, yours takes its place.',
+  '网络不通，正文尚未保存。请稍后再保存。': 'No connection: your text is not saved yet. Save it again later.',
   无法保存: 'Not saved',
   '无法保存：这份文档已被删除，或不再对您开放。请复制您的正文，以免丢失。':
     'Not saved: this document was deleted, or is no longer open to you. Copy your text, or it will be lost.',
