@@ -349,7 +349,7 @@ test('new names show before the service answers, and only what was deleted leave
   ]);
 });
 
-test('a double-click opens the row, also where its first click brings up the selection bar', async () => {
+test('a double-click opens the row, also where its first click brings up the selection bar, and whoever goes to the bar means that', async () => {
   await openMainFolder(page);
   await openFolder('三千个小文件');
   await page.locator('[data-row-id]:visible', { hasText: '记录-' }).first().press('Space');
@@ -359,7 +359,16 @@ test('a double-click opens the row, also where its first click brings up the sel
   // What opens texts here is another matter, and would cover the page.
   const path = '/webapp/json/harbelOrdiskClient/DiskFile';
   await cloud.control('PUT', 'faults', [{ match: { path }, retcode: 1000 }]);
-  await page.page().mouse.dblclick(remove!.x + 10, remove!.y + 10, { delay: 50 });
+  const { mouse } = page.page();
+  await mouse.click(700, 300);
+  await mouse.move(remove!.x + 10, remove!.y + 10, { steps: 3 });
+  await mouse.down();
+  await mouse.up();
+  await page.getByRole('alertdialog').waitFor();
+  await press('Escape');
+  await page.getByRole('button', { name: '取消选择' }).click();
+  await page.getByRole('toolbar').waitFor({ state: 'detached' });
+  await mouse.dblclick(remove!.x + 10, remove!.y + 10, { delay: 50 });
   await page.getByText('获取文档预览信息失败').waitFor();
   expect(await page.getByRole('alertdialog').count()).toBe(0);
 });

@@ -29,6 +29,8 @@ interface BatchActionBarProps {
 
 /** In milliseconds. */
 const longestDoubleClick = 500;
+/** In pixels. A hand isn't still between two clicks. */
+const widestDoubleClick = 5;
 
 /** Floats over the lower edge of the page, which has to be positioned, while something is selected. */
 export function BatchActionBar(props: BatchActionBarProps) {
@@ -39,8 +41,16 @@ export function BatchActionBar(props: BatchActionBarProps) {
   useEffect(() => {
     if (!isShown) return;
     const timer = setTimeout(setReady, longestDoubleClick, true);
+    const way = { x: 0, y: 0 };
+    const follow = ({ movementX, movementY }: PointerEvent) => {
+      way.x += movementX;
+      way.y += movementY;
+      if (Math.hypot(way.x, way.y) > widestDoubleClick) setReady(true);
+    };
+    window.addEventListener('pointermove', follow);
     return () => {
       clearTimeout(timer);
+      window.removeEventListener('pointermove', follow);
       setReady(false);
     };
   }, [isShown]);
