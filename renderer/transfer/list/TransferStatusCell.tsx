@@ -49,7 +49,8 @@ export function TransferStatusCell({ row, actions, onRevealCopy }: TransferStatu
           icon="delete"
           tabIndex={-1}
           label={translate('删除任务')}
-          onClick={() => actions.remove(row)}
+          // Under the second click of a double-click lies the next row.
+          onClick={({ detail }) => detail > 1 || actions.remove(row)}
         />
       )}
     </span>
