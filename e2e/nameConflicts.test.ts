@@ -74,8 +74,12 @@ test.each<Case>([
     page,
     ['文件 1.txt', '文件 2.txt', '文件 3.txt', 'album'].map(file => path.join(source, file)),
   );
+  // Many people double-click everything.
   for (const answer of answers)
-    await page.getByRole('alertdialog').getByText(answer, { exact: true }).click();
+    await page
+      .getByRole('alertdialog')
+      .getByText(answer, { exact: true })
+      .click({ clickCount: answer === '应用到全部' ? 1 : 2 });
 
   await expect.poll(() => filesIn(folder)).toEqual(wanted);
   await expect.poll(() => filesIn(album)).toEqual(wantedAlbum);

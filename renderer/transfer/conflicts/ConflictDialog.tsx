@@ -13,6 +13,13 @@ interface ConflictDialogProps {
   onCancel: () => void;
 }
 
+/** The next question stands at the same place, where it would get the second click of a double-click. */
+const once =
+  (answer: () => void) =>
+  ({ detail }: { detail: number }) => {
+    if (detail <= 1) answer();
+  };
+
 /** A name that is to be uploaded is taken already. */
 export function ConflictDialog(props: ConflictDialogProps) {
   const { conflictName, isFolder, isBlocked, onReplace, onSkip, onCancel } = props;
@@ -38,12 +45,12 @@ export function ConflictDialog(props: ConflictDialogProps) {
           <div className="conflict-dialog__all">
             <Checkbox checked={isForAll} label={translate('应用到全部')} onChange={setForAll} />
           </div>
-          <Button variant="outline" onClick={onCancel}>
+          <Button variant="outline" onClick={once(onCancel)}>
             {translate('取消')}
           </Button>
-          <Button onClick={() => onSkip(isForAll)}>{translate('跳过')}</Button>
+          <Button onClick={once(() => onSkip(isForAll))}>{translate('跳过')}</Button>
           {!isBlocked && (
-            <Button theme="primary" onClick={() => onReplace(isForAll)}>
+            <Button theme="primary" onClick={once(() => onReplace(isForAll))}>
               {isFolder ? translate('合并') : translate('替换')}
             </Button>
           )}
