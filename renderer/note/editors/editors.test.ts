@@ -151,6 +151,14 @@ test.each([
     '<p>xa</p><table><tbody><tr><td data-row="1">b</td><td data-row="1">c<br>d</td></tr><tr><td data-row="2"><br></td><td data-row="2">e</td></tr><tr><td data-row="3">f</td><td data-row="3">g</td></tr></tbody></table>',
   ],
   [
+    '<div style="white-space: pre-wrap">a:\n  b\n\nc</div><p>10<sup>6</sup></p>',
+    '<p>xa:</p><p>&nbsp;&nbsp;b</p><p><br></p><p>c</p><p>10<sup>6</sup></p>',
+  ],
+  [
+    '<div>a<span style="display: block">b</span></div><div style="display: flex"><span>c</span><span>d</span></div>',
+    '<p>xa</p><p>b</p><p>c d</p>',
+  ],
+  [
     '<p>a</p><ul data-checked="true"><li>b</li></ul><ol><li>c</li></ol>',
     '<p>xa</p><ul><li data-list="checked">b</li></ul><ol><li data-list="ordered">c</li></ol>',
   ],

@@ -9,7 +9,7 @@ import { cellOf, inOneCell, plainText, simplifyTables, withOwnRows } from './tab
 /** All that a text keeps. */
 export const richTextFormats = [
   ...['size', 'background', 'bold', 'italic', 'underline', 'strike', 'color', 'list', 'indent', 'align'],
-  ...['image', 'link', 'table', 'cell-break'],
+  ...['image', 'link', 'script', 'table', 'cell-break'],
 ];
 
 /** Keeps every address that a shown note may have. */
@@ -38,6 +38,28 @@ const lastingBlanks =
 const firstStandIn = 0xfdd0;
 const standInFor = (blank: string) => String.fromCharCode(firstStandIn + lastingBlanks.indexOf(blank));
 const blankBehind = (standIn: string) => lastingBlanks[standIn.charCodeAt(0) - firstStandIn]!;
+
+/** Web pages make lines and columns of any element. The package knows those by their names alone, and would join their words. */
+function separate(element: HTMLElement): void {
+  const { display } = element.style;
+  if (/flex|grid/.test(display)) for (const child of [...element.children].slice(1)) child.before(' ');
+  if (
+    !/^(block|flex|grid|table)$/.test(display) ||
+    !element.matches('span, a, b, strong, i, em, time, label')
+  )
+    return;
+  const line = element.ownerDocument.createElement('div');
+  element.replaceWith(line);
+  line.append(element);
+}
+
+/** The package keeps lines and blanks as they were typed only in `pre`. Chats and mails have others, too. */
+function keepLines(part: Text): void {
+  const around = part.parentElement?.closest<HTMLElement>('pre, [style*="white-space"]');
+  if (!around || around.localName === 'pre' || !around.style.whiteSpace.startsWith('pre')) return;
+  const typed = part.data.replace(/^ | {2,}/gm, blanks => '\u00a0'.repeat(blanks.length)).split(/\r?\n/);
+  part.replaceWith(...typed.flatMap((line, at) => (at ? [document.createElement('br'), line] : line)));
+}
 
 /** Reads HTML, of stored notes as well as pasted. */
 class NoteClipboard extends Clipboard {
@@ -68,10 +90,13 @@ class NoteClipboard extends Clipboard {
     // The package doesn't read the older way to give words a colour.
     for (const words of text.querySelectorAll<HTMLElement>('font[color]'))
       words.style.color = words.getAttribute('color')!;
-    const parts = text.createTreeWalker(text.body, NodeFilter.SHOW_TEXT);
-    while (parts.nextNode()) {
-      const part = parts.currentNode as Text;
+    for (const element of text.querySelectorAll<HTMLElement>('[style*="display"]')) separate(element);
+    const walker = text.createTreeWalker(text.body, NodeFilter.SHOW_TEXT);
+    const parts: Text[] = [];
+    while (walker.nextNode()) parts.push(walker.currentNode as Text);
+    for (const part of parts) {
       part.data = part.data.replace(new RegExp(`[${lastingBlanks}]`, 'g'), standInFor);
+      keepLines(part);
     }
   }
 
