@@ -141,6 +141,14 @@ test('whoever answers a dialog in the middle of a note goes on where they were',
   await button('未分组').click();
   await button('新建分组').click();
   await keyboard.type('清单');
+  // Meanwhile somebody else writes in front of it.
+  await expect.poll(() => bodiesWith(' before')).toHaveLength(1);
+  const { note_id } = (await notes.list())[0]!;
+  const { body } = await notes.get(note_id);
+  await setAhead(page, 10_000);
+  await notes.change(note_id, body.replace('<p>', '<p>theirs '));
+  await page.evaluate(() => dispatchEvent(new Event('focus')));
+  await expect.poll(() => editor().textContent()).toMatch(/^theirs /);
   await keyboard.press('Enter');
   await page.getByRole('dialog').getByRole('button', { name: '清单', pressed: true }).waitFor();
   await button('确定').click();

@@ -8,14 +8,7 @@ import { type RefObject, useEffect, useRef } from 'react';
 export function useReturnFocus(open: boolean, popup: RefObject<HTMLElement | null>): void {
   const wasOpen = useRef(false);
   const before = useRef<Element>(null);
-  /** Where somebody was writing. A field of the dialog takes the place of it. */
-  const caret = useRef<Range>(undefined);
-  const remember = () => {
-    before.current = document.activeElement;
-    const selection = getSelection();
-    caret.current = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
-  };
-  if (open && !wasOpen.current) remember();
+  if (open && !wasOpen.current) before.current = document.activeElement;
   wasOpen.current = open;
 
   const findTarget = () => {
@@ -29,15 +22,10 @@ export function useReturnFocus(open: boolean, popup: RefObject<HTMLElement | nul
   useEffect(() => {
     if (!open) return;
     // A menu that led here has given the focus back by now.
-    if (!popup.current?.contains(document.activeElement)) remember();
+    if (!popup.current?.contains(document.activeElement)) before.current = document.activeElement;
     return () => {
       const target = findTarget();
-      if (!target) return;
-      target.focus({ preventScroll: true });
-      const range = caret.current;
-      if (!range || !target.isContentEditable || !target.contains(range.startContainer)) return;
-      getSelection()?.removeAllRanges();
-      getSelection()?.addRange(range);
+      if (target) target.focus({ preventScroll: true });
     };
   }, [open]);
 }

@@ -1,4 +1,4 @@
-import Quill, { Delta, type Op, Parchment, type Range } from 'quill';
+import Quill, { Delta, type Op, Parchment, Range } from 'quill';
 import { PicturesAside } from '../../../../common/PicturesAside';
 import { sanitizeHtml } from '../../../foundation/html/sanitizeHtml';
 import { translate } from '../../../foundation/i18n/i18n';
@@ -81,6 +81,11 @@ export class RichText {
     // Of a word that is being composed the package tells nothing.
     quill.root.addEventListener('input', this.text.changed);
     quill.root.addEventListener('blur', this.text.tellNow);
+    // The browser goes to the start when a field elsewhere was written in. A press of the mouse finds its own place.
+    quill.root.addEventListener('focus', () => {
+      const isPlaced = quill.root.contains(getSelection()!.anchorNode);
+      if (isPlaced) quill.setSelection(quill.selection.savedRange, Quill.sources.SILENT);
+    });
     quill.root.addEventListener('dragover', takePictures);
     quill.root.addEventListener('click', stayInLinks);
   }
@@ -97,7 +102,14 @@ export class RichText {
     const given = withRowsOf(this.text.lastGiven, this.read(text));
     const typed = changeFrom(this.text.lastGiven, this.quill.getContents());
     const change = changeFrom(this.text.lastGiven, given);
-    this.quill.updateContents(typed.transform(change));
+    const added = typed.transform(change);
+    this.quill.updateContents(added);
+    // The package moves the cursor along only while it is shown.
+    const { selection } = this.quill;
+    if (!selection.lastRange) {
+      const { index, length } = selection.savedRange;
+      selection.savedRange = new Range(added.transformPosition(index), length);
+    }
     if (typed.ops.length) this.text.merged(text, given);
     else this.text.shown(text);
   }
