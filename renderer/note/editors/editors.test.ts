@@ -155,8 +155,12 @@ test.each([
     '<p>xa:</p><p>&nbsp;&nbsp;b</p><p><br></p><p>c</p><p>10<sup>6</sup></p>',
   ],
   [
-    '<div>a<span style="display: block">b</span></div><div style="display: flex"><span>c</span><span>d</span></div>',
-    '<p>xa</p><p>b</p><p>c d</p>',
+    '<div><i>a</i>\n<span style="display: block">b</span></div><div style="display: flex"><span>c</span><span>d</span></div>',
+    '<p><em>xa</em></p><p>b</p><p>c d</p>',
+  ],
+  [
+    '<div style="white-space: pre-line">a  b\n  c<ul>\n<li>d</li>\n<li>e</li>\n</ul></div><div style="display: flex">\n<svg></svg>\n<b>f</b>\n<i>g</i>\n</div>',
+    '<p>xa b</p><p>c</p><ul><li data-list="bullet">d</li><li data-list="bullet">e</li></ul><p><strong>f</strong> <em>g</em></p>',
   ],
   [
     '<p>a</p><ul data-checked="true"><li>b</li></ul><ol><li>c</li></ol>',
@@ -257,6 +261,15 @@ test('other programs get ordinary blanks', async () => {
     return clipboardData.getData('text/html');
   });
   expect(copied).toBe('<p>a b &nbsp;c</p><p>d e</p>');
+});
+
+test('a hundred thousand typed lines can be pasted', async () => {
+  await openRichText('');
+  const length = await page.evaluate(() => {
+    const html = `<div style="white-space: pre-wrap">${'a\n'.repeat(100_000)}</div>`;
+    return (editor as RichText).quill.clipboard.convert({ html }).length();
+  });
+  expect(length).toBe(199_999);
 });
 
 test('lines that are pasted into a cell stay in it, also as a list', async () => {

@@ -42,10 +42,16 @@ const blankBehind = (standIn: string) => lastingBlanks[standIn.charCodeAt(0) - f
 /** Web pages make lines and columns of any element. The package knows those by their names alone, and would join their words. */
 function separate(element: HTMLElement): void {
   const { display } = element.style;
-  if (/flex|grid/.test(display)) for (const child of [...element.children].slice(1)) child.before(' ');
+  if (/^(flex|grid)$/.test(display)) {
+    const columns = Array.from(element.children).filter(child => child.textContent.trim());
+    for (const column of columns.slice(1))
+      if (!/\s$/.test(column.previousSibling!.textContent!)) column.before(' ');
+  }
   if (
     !/^(block|flex|grid|table)$/.test(display) ||
-    !element.matches('span, a, b, strong, i, em, time, label')
+    !element.matches('span, a, b, strong, i, em, time, label') ||
+    // Such as a space or an icon.
+    !(element.textContent.trim() || element.querySelector('img, br'))
   )
     return;
   const line = element.ownerDocument.createElement('div');
@@ -53,12 +59,27 @@ function separate(element: HTMLElement): void {
   line.append(element);
 }
 
+const lines =
+  'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, table, thead, tbody, tfoot, tr, td, pre, blockquote, hr';
+
+/** Whether it only parts the elements in the source. The package then joins the words before and behind it. */
+const isBetweenLines = ({ data, previousSibling, nextSibling }: Text): boolean =>
+  /^[ \t\r\n]*$/.test(data) &&
+  [previousSibling, nextSibling].some(node => node instanceof Element && node.matches(lines));
+
 /** The package keeps lines and blanks as they were typed only in `pre`. Chats and mails have others, too. */
 function keepLines(part: Text): void {
-  const around = part.parentElement?.closest<HTMLElement>('pre, [style*="white-space"]');
-  if (!around || around.localName === 'pre' || !around.style.whiteSpace.startsWith('pre')) return;
-  const typed = part.data.replace(/^ | {2,}/gm, blanks => '\u00a0'.repeat(blanks.length)).split(/\r?\n/);
-  part.replaceWith(...typed.flatMap((line, at) => (at ? [document.createElement('br'), line] : line)));
+  const around = part.parentElement?.closest<HTMLElement>('[style*="white-space"]');
+  if (!around?.style.whiteSpace.startsWith('pre')) return;
+  const typed =
+    around.style.whiteSpace === 'pre-line'
+      ? part.data.replace(/ *(\r?\n) */g, '$1')
+      : part.data.replace(/^ | {2,}/gm, blanks => '\u00a0'.repeat(blanks.length));
+  for (const [at, line] of typed.split(/\r?\n/).entries()) {
+    if (at) part.before(document.createElement('br'));
+    part.before(line);
+  }
+  part.remove();
 }
 
 /** Reads HTML, of stored notes as well as pasted. */
@@ -96,7 +117,9 @@ class NoteClipboard extends Clipboard {
     while (walker.nextNode()) parts.push(walker.currentNode as Text);
     for (const part of parts) {
       part.data = part.data.replace(new RegExp(`[${lastingBlanks}]`, 'g'), standInFor);
-      keepLines(part);
+      if (part.parentElement?.closest('pre')) continue;
+      if (isBetweenLines(part)) part.remove();
+      else keepLines(part);
     }
   }
 
