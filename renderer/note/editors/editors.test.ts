@@ -263,6 +263,14 @@ test('other programs get ordinary blanks', async () => {
   expect(copied).toBe('<p>a b &nbsp;c</p><p>d e</p>');
 });
 
+test('what is written behind a raised digit stands on the line', async () => {
+  await openRichText('<p>20 m<sup>2</sup></p>');
+  await page.focus('.ql-editor');
+  await page.keyboard.press('Control+End');
+  await page.keyboard.type('!');
+  await heard('<p>20 m<sup>2</sup>!</p>');
+});
+
 test('a hundred thousand typed lines can be pasted', async () => {
   await openRichText('');
   const length = await page.evaluate(() => {

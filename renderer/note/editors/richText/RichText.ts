@@ -86,6 +86,7 @@ export class RichText {
       const isPlaced = quill.root.contains(getSelection()!.anchorNode);
       if (isPlaced) quill.setSelection(quill.selection.savedRange, Quill.sources.SILENT);
     });
+    quill.root.addEventListener('keydown', event => leaveScript(quill, event));
     quill.root.addEventListener('dragover', takePictures);
     quill.root.addEventListener('click', stayInLinks);
   }
@@ -169,6 +170,15 @@ const placesOf = ({ ops }: Delta): string[] =>
       ? Array.from({ length: insert.length }, (_, place) => insert[place] + formats)
       : JSON.stringify(insert) + formats;
   });
+
+/** No tool ends raised or lowered digits. What is typed behind them stands on the line again. */
+function leaveScript(quill: Quill, { key, ctrlKey, metaKey }: KeyboardEvent): void {
+  // The second key is that of words that are being composed.
+  if ((key.length > 1 && key !== 'Process') || ctrlKey || metaKey) return;
+  const range = quill.getSelection();
+  if (!range || range.length || !quill.getFormat(range).script) return;
+  if (!quill.getContents(range.index, 1).ops[0]?.attributes?.script) quill.format('script', false);
+}
 
 /** A click on a link leads into its words, as everywhere in the text. With Control it opens. */
 function stayInLinks(event: MouseEvent): void {

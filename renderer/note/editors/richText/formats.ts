@@ -95,7 +95,8 @@ class NoteClipboard extends Clipboard {
 
   /** With the formats of the place when something is pasted there. */
   override convert(pasted: { html?: string; text?: string }, formats?: Record<string, unknown>): Delta {
-    const content = super.convert(pasted, formats);
+    const { script, ...kept } = formats ?? {};
+    const content = super.convert(pasted, kept);
     if (!formats) return content;
     return formats.table ? inOneCell(content) : withOwnRows(content);
   }
