@@ -280,6 +280,14 @@ test('a hundred thousand typed lines can be pasted', async () => {
   expect(length).toBe(199_999);
 });
 
+test('a line that is moved stays a line', async () => {
+  await openRichText('<p>a</p><p>b</p><p>c</p>');
+  await page.click('.ql-editor p >> nth=1');
+  for (const key of ['Home', 'Shift+ArrowDown', 'Control+x', 'Control+Home', 'Control+v'])
+    await page.keyboard.press(key);
+  await heard('<p>b</p><p>a</p><p>c</p>');
+});
+
 test('lines that are pasted into a cell stay in it, also as a list', async () => {
   await openRichText('<table><tr><td>a</td><td>b</td></tr></table>');
   await page.click('td');

@@ -103,7 +103,11 @@ class NoteClipboard extends Clipboard {
 
   override onCopy(range: Range, isCut: boolean): { html: string; text: string } {
     const { html } = super.onCopy(range, isCut);
-    return { html: copiedForm(html), text: plainText(this.quill.getContents(range.index, range.length)) };
+    const content = this.quill.getContents(range.index, range.length);
+    const last = content.ops.at(-1);
+    // The package takes one end of a line from what is pasted, as if whole lines were only their words.
+    const isWholeLine = !last?.attributes && String(last?.insert).endsWith('\n');
+    return { html: copiedForm(html) + (isWholeLine ? '<p></p>' : ''), text: plainText(content) };
   }
 
   protected override normalizeHTML(text: Document): void {
