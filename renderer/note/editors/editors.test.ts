@@ -288,6 +288,23 @@ test('a line that is moved stays a line', async () => {
   await heard('<p>b</p><p>a</p><p>c</p>');
 });
 
+test('a copied line that is pasted behind the words of a list stays in the list', async () => {
+  const list = (text: string) => `<p>a</p><ul><li data-list="bullet">${text}</li></ul>`;
+  await openRichText(list('b'));
+  await type('');
+  for (const key of ['Shift+ArrowDown', 'Control+c', 'Control+End', 'Control+v'])
+    await page.keyboard.press(key);
+  await heard(list('ba'));
+});
+
+test('the end of a line can be moved alone', async () => {
+  await openRichText('<p>ab</p><p>c</p>');
+  await type('');
+  for (const key of ['End', 'Shift+ArrowRight', 'Control+x', 'ArrowLeft', 'Control+v'])
+    await page.keyboard.press(key);
+  await heard('<p>a</p><p>bc</p>');
+});
+
 test('lines that are pasted into a cell stay in it, also as a list', async () => {
   await openRichText('<table><tr><td>a</td><td>b</td></tr></table>');
   await page.click('td');

@@ -82,6 +82,11 @@ function keepLines(part: Text): void {
   part.remove();
 }
 
+function endsPlainLine({ ops }: Delta): boolean {
+  const last = ops.at(-1);
+  return !last?.attributes && String(last?.insert).endsWith('\n');
+}
+
 /** Reads HTML, of stored notes as well as pasted. */
 class NoteClipboard extends Clipboard {
   constructor(...needs: ConstructorParameters<typeof Clipboard>) {
@@ -98,16 +103,27 @@ class NoteClipboard extends Clipboard {
     const { script, ...kept } = formats ?? {};
     const content = super.convert(pasted, kept);
     if (!formats) return content;
-    return formats.table ? inOneCell(content) : withOwnRows(content);
+    const fitting =
+      endsPlainLine(content) && !this.keepsLineEnd(formats)
+        ? content.slice(0, content.length() - 1)
+        : content;
+    return formats.table ? inOneCell(fitting) : withOwnRows(fitting);
+  }
+
+  /** In a list, a cell or an aligned line it only parts whole lines. Elsewhere the words before it would leave the list. */
+  private keepsLineEnd({ list, table, align, indent }: Record<string, unknown>): boolean {
+    if (!(list || table || align || indent)) return true;
+    const { index, length } = this.quill.getSelection()!;
+    return this.quill.getLine(index)[1] === 0 && this.quill.getText(index + length, 1) !== '\n';
   }
 
   override onCopy(range: Range, isCut: boolean): { html: string; text: string } {
     const { html } = super.onCopy(range, isCut);
     const content = this.quill.getContents(range.index, range.length);
-    const last = content.ops.at(-1);
     // The package takes one end of a line from what is pasted, as if whole lines were only their words.
-    const isWholeLine = !last?.attributes && String(last?.insert).endsWith('\n');
-    return { html: copiedForm(html) + (isWholeLine ? '<p></p>' : ''), text: plainText(content) };
+    // The end of a line alone has no HTML, and is pasted as text.
+    const lineEnd = html && endsPlainLine(content) ? '<p></p>' : '';
+    return { html: copiedForm(html) + lineEnd, text: plainText(content) };
   }
 
   protected override normalizeHTML(text: Document): void {
