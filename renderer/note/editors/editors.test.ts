@@ -280,6 +280,24 @@ test('a hundred thousand typed lines can be pasted', async () => {
   expect(length).toBe(199_999);
 });
 
+test('a date at the beginning of a line stays, and lists begin and go on with their numbers', async () => {
+  await openRichText('');
+  await type('24. December');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('1. a');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('2. b');
+  const item = (text: string) => `<li data-list="ordered">${text}</li>`;
+  await heard(`<p>24. December</p><ol>${item('a')}${item('b')}</ol>`);
+});
+
+test('a new line leaves the dates of those below', async () => {
+  await openMarkdown('24. a\n25. b');
+  await type('');
+  for (const key of ['Control+Home', 'End', 'Enter', 'c']) await page.keyboard.press(key);
+  await heard('24. a\nc\n25. b');
+});
+
 test('a line that is moved stays a line', async () => {
   await openRichText('<p>a</p><p>b</p><p>c</p>');
   await page.click('.ql-editor p >> nth=1');

@@ -1,5 +1,5 @@
 import { markdown } from '@codemirror/lang-markdown';
-import { ChangeSet, EditorState, type Text, Transaction } from '@codemirror/state';
+import { ChangeSet, EditorState, Prec, type Text, Transaction } from '@codemirror/state';
 import { basicSetup, EditorView } from 'codemirror';
 import { translate } from '../../../foundation/i18n/i18n';
 import { changesBetween } from '../changesBetween';
@@ -16,6 +16,7 @@ export class MarkdownText {
       parent,
       doc: text,
       extensions: [
+        Prec.highest(EditorView.domEventHandlers({ keydown: endDatedLine })),
         basicSetup,
         // Otherwise "<d" and Enter write "<data".
         markdown({ completeHTMLTags: false }),
@@ -59,6 +60,23 @@ export class MarkdownText {
     if (typed.empty) this.text.shown(text);
     else this.text.merged(text, given);
   }
+}
+
+const numbered = /^\s*(\d+)[.)]\s/;
+
+/** In a list the package counts on, and numbers the next lines anew. Where lines begin with dates, those would change. */
+function endDatedLine({ key, shiftKey, isComposing }: KeyboardEvent, view: EditorView): boolean {
+  if (key !== 'Enter' || shiftKey || isComposing) return false;
+  const { doc, selection } = view.state;
+  let first: string | undefined;
+  for (let at = doc.lineAt(selection.main.from).number; at > 0; at--) {
+    const number = numbered.exec(doc.line(at).text)?.[1];
+    if (!number) break;
+    first = number;
+  }
+  if (!(Number(first) > 1)) return false;
+  view.dispatch(view.state.replaceSelection('\n'), { scrollIntoView: true, userEvent: 'input' });
+  return true;
 }
 
 function changeFrom(old: Text, now: Text): ChangeSet {

@@ -5,6 +5,7 @@ import { translate } from '../../../foundation/i18n/i18n';
 import { attempt } from '../../../kit/message/attempt';
 import { changesBetween } from '../changesBetween';
 import { EditorText, type WriteListener } from '../EditorText';
+import { beginList } from './beginList';
 import { richTextFormats } from './formats';
 import { insertLinesAtOnce } from './insertLinesAtOnce';
 import { insertPictures } from './insertPictures';
@@ -50,6 +51,7 @@ export class RichText {
           handlers: { image: () => void attempt(() => pickPicture(quill)) },
         },
         history: { userOnly: true },
+        keyboard: { bindings: { 'list autofill': { handler: beginList } } },
         table: true,
         uploader: {
           mimetypes: pictureTypes,

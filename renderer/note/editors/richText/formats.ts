@@ -60,7 +60,7 @@ function separate(element: HTMLElement): void {
 }
 
 const lines =
-  'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, table, thead, tbody, tfoot, tr, td, pre, blockquote, hr';
+  'p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, table, caption, colgroup, col, thead, tbody, tfoot, tr, td, pre, blockquote, hr';
 
 /** Whether it only parts the elements in the source. The package then joins the words before and behind it. */
 const isBetweenLines = ({ data, previousSibling, nextSibling }: Text): boolean =>
