@@ -298,6 +298,20 @@ test('a new line leaves the dates of those below', async () => {
   await heard('24. a\nc\n25. b');
 });
 
+test('a list goes on behind an item with lines of its own', async () => {
+  await openMarkdown('1. a\n   - b\n2. c');
+  await type('');
+  for (const key of ['Control+End', 'Enter', 'd']) await page.keyboard.press(key);
+  await heard('1. a\n   - b\n2. c\n3. d');
+});
+
+test('a line is begun below a date without parting it', async () => {
+  await openMarkdown('24. a');
+  await type('');
+  for (const key of ['Control+Enter', 'b']) await page.keyboard.press(key);
+  await heard('24. a\nb');
+});
+
 test('a line that is moved stays a line', async () => {
   await openRichText('<p>a</p><p>b</p><p>c</p>');
   await page.click('.ql-editor p >> nth=1');

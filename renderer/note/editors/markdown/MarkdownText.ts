@@ -1,5 +1,7 @@
 import { markdown } from '@codemirror/lang-markdown';
+import { syntaxTree } from '@codemirror/language';
 import { ChangeSet, EditorState, Prec, type Text, Transaction } from '@codemirror/state';
+import { keymap } from '@codemirror/view';
 import { basicSetup, EditorView } from 'codemirror';
 import { translate } from '../../../foundation/i18n/i18n';
 import { changesBetween } from '../changesBetween';
@@ -16,7 +18,7 @@ export class MarkdownText {
       parent,
       doc: text,
       extensions: [
-        Prec.highest(EditorView.domEventHandlers({ keydown: endDatedLine })),
+        Prec.high(keymap.of([{ key: 'Enter', run: endDatedLine }])),
         basicSetup,
         // Otherwise "<d" and Enter write "<data".
         markdown({ completeHTMLTags: false }),
@@ -62,20 +64,16 @@ export class MarkdownText {
   }
 }
 
-const numbered = /^\s*(\d+)[.)]\s/;
-
 /** In a list the package counts on, and numbers the next lines anew. Where lines begin with dates, those would change. */
-function endDatedLine({ key, shiftKey, isComposing }: KeyboardEvent, view: EditorView): boolean {
-  if (key !== 'Enter' || shiftKey || isComposing) return false;
-  const { doc, selection } = view.state;
-  let first: string | undefined;
-  for (let at = doc.lineAt(selection.main.from).number; at > 0; at--) {
-    const number = numbered.exec(doc.line(at).text)?.[1];
-    if (!number) break;
-    first = number;
-  }
-  if (!(Number(first) > 1)) return false;
-  view.dispatch(view.state.replaceSelection('\n'), { scrollIntoView: true, userEvent: 'input' });
+function endDatedLine(view: EditorView): boolean {
+  const { state } = view;
+  let node = syntaxTree(state).resolveInner(state.selection.main.from, -1);
+  while (node.parent && node.name !== 'ListItem') node = node.parent;
+  const list = node.parent;
+  if (list?.name !== 'OrderedList' || list.parent?.name !== 'Document') return false;
+  const first = Number.parseInt(state.sliceDoc(list.from, list.to), 10);
+  if (first <= 1) return false;
+  view.dispatch(state.replaceSelection('\n'), { scrollIntoView: true, userEvent: 'input' });
   return true;
 }
 

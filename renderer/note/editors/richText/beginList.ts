@@ -10,7 +10,7 @@ const { handler } = Keyboard.DEFAULTS.bindings['list autofill'] as { handler: Ha
 /** Lists count from one. Any other number at the beginning of a line, such as that of a date, would be gone. */
 export const beginList: Handler = function (range, context, binding) {
   const number = Number(/\d+/.exec(context.prefix)?.[0] ?? 1);
-  const isCounted = number === 1 || number === placeInList(context.line);
+  const isCounted = number === 1 || (number > 0 && number === placeInList(context.line));
   return isCounted ? handler.call(this, range, context, binding) : true;
 };
 
