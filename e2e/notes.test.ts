@@ -134,10 +134,7 @@ test('whoever comes back to a new note and writes on adds to it', async () => {
 });
 
 test('whoever answers a dialog in the middle of a note goes on where they were', async () => {
-  await row('first').click();
-  await editor().click();
-  await keyboard.press('End');
-  await keyboard.type(' before');
+  await begin('written before');
   await button('未分组').click();
   await button('新建分组').click();
   await keyboard.type('清单');
