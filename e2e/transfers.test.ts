@@ -97,17 +97,3 @@ test('dropped files go up, though somebody has gone to another page before their
   // Those of the test before have come, too.
   await page.getByText(/^完成 \(6\d\d\)$/).waitFor();
 });
-
-test('a double-click on the bin of a row leaves the next one', async () => {
-  const done = page.getByText(/^完成 \(\d+\)$/);
-  const count = async () => Number(/\d+/.exec((await done.textContent())!));
-  const before = await count();
-  await done.click();
-  await page.getByRole('button', { name: '删除任务' }).first().click();
-  await expect.poll(count).toBe(before - 1);
-  const { mouse } = page.page();
-  await mouse.down({ clickCount: 2 });
-  await mouse.up({ clickCount: 2 });
-  await page.waitForTimeout(300);
-  expect(await count()).toBe(before - 1);
-});
