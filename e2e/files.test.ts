@@ -139,7 +139,11 @@ test('back and forward go through the folders one at a time, by the names that t
   await cloud.fill('/甲/乙/丙', 1);
   await openMainFolder(page);
   for (const name of ['甲', '乙', '丙']) await openFolder(name);
-  await row('文件 1.txt').waitFor();
+  await select('文件 1.txt');
+  await press('Delete');
+  await page.getByRole('alertdialog').waitFor();
+  await press('Escape');
+  // While the dialog still fades away.
   await press('Alt+ArrowLeft');
   await row('丙').waitFor();
   await press('Alt+ArrowLeft');

@@ -21,8 +21,8 @@ export function walkHistory(): void {
 
 function move(place: number): void {
   const { navigation } = window;
-  // A dialog is about the page that it covers.
-  if (document.querySelector('[aria-modal="true"]')) return;
+  // A dialog is about the page that it covers, until it only fades away.
+  if (document.querySelector('[aria-modal="true"]:not([data-closed])')) return;
   if (place === 0 && navigation.canGoBack) navigation.back();
   if (place === 1 && navigation.canGoForward) navigation.forward();
 }
