@@ -129,6 +129,8 @@ export class CompletionFrames implements RowFollower {
       clearTimeout(this.doneTasks.get(id)?.timer);
       this.doneTasks.delete(id);
     }
+    // Coming later, it would undo what becomes of their rows next, such as a masked name.
+    this.finalized.forget(new Set(overdue.map(({ id }) => id)));
     this.core.put(overdue.map(task => ({ ...task, status: 'completed' })));
   }
 

@@ -228,6 +228,25 @@ test('the list never shows the whole name of what goes into the safe box', async
   expect(await box.names()).toEqual(['m😀 diary.txt']);
 });
 
+test('an upload that has only just ended is not named again when its folder moves into the safe box', async () => {
+  const { store, transfers } = page;
+  const hasMoved = new Promise(resolve => {
+    const stop = store.subscribe(() => {
+      const [row] = page.rows();
+      if (row?.status !== 'done') return;
+      stop();
+      // Its end is on the way to the list.
+      setTimeout(() => {
+        transfers.maskUploads([row.targetDirKey!]);
+        setTimeout(resolve, 100);
+      }, 20);
+    });
+  });
+  await page.upload(page.file('diary.txt', 'secret'));
+  await hasMoved;
+  expect(page.statuses()).toEqual({ 'di***ry.txt': 'completed' });
+});
+
 const slow = () =>
   page.drive.user.control('PUT', 'faults', [{ match: { path: '/upload/' }, bytesPerSecond: 200_000 }]);
 
