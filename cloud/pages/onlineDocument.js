@@ -13,7 +13,12 @@ form.addEventListener('submit', async event => {
   form.querySelector('[role=alert]').hidden = isReachable;
   if (!isReachable) return;
   isSending = true;
+  // What is typed until the answer comes would go with the page.
+  form.text.readOnly = true;
   form.submit();
+});
+addEventListener('pageshow', () => {
+  form.text.readOnly = false;
 });
 addEventListener('beforeunload', event => {
   if (!isSending && form.text.value !== saved) event.preventDefault();
