@@ -71,8 +71,12 @@ function endDatedLine(view: EditorView): boolean {
   while (node.parent && node.name !== 'ListItem') node = node.parent;
   const list = node.parent;
   if (list?.name !== 'OrderedList' || list.parent?.name !== 'Document') return false;
-  const first = Number.parseInt(state.sliceDoc(list.from, list.to), 10);
-  if (first <= 1) return false;
+  const numberOf = ({ from, to }: { from: number; to: number }) =>
+    Number.parseInt(state.sliceDoc(from, to), 10);
+  // A list right below dates is one with them here.
+  let first = node;
+  while (first.prevSibling && numberOf(first.prevSibling) === numberOf(first) - 1) first = first.prevSibling;
+  if (numberOf(list) <= 1 || numberOf(first) <= 1) return false;
   view.dispatch(state.replaceSelection('\n'), { scrollIntoView: true, userEvent: 'input' });
   return true;
 }
