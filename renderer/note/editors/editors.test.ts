@@ -298,6 +298,13 @@ test('a new line leaves the dates of those below', async () => {
   await heard('24. a\nc\n25. b');
 });
 
+test('a list right below dates goes on', async () => {
+  await openMarkdown('24. a\n25. b\n\n1. c');
+  await type('');
+  for (const key of ['Control+End', 'Enter', 'd']) await page.keyboard.press(key);
+  await heard('24. a\n25. b\n\n1. c\n2. d');
+});
+
 test('a list goes on behind an item with lines of its own', async () => {
   await openMarkdown('1. a\n   - b\n2. c');
   await type('');
@@ -327,6 +334,21 @@ test('a copied line that is pasted behind the words of a list stays in the list'
   for (const key of ['Shift+ArrowDown', 'Control+c', 'Control+End', 'Control+v'])
     await page.keyboard.press(key);
   await heard(list('ba'));
+});
+
+test('new words in the place of a whole line leave the next one', async () => {
+  const item = '<ul><li data-list="bullet">b</li></ul>';
+  await openRichText(`<p>a</p>${item}`);
+  await page.click('.ql-editor p', { clickCount: 3 });
+  await page.keyboard.type('cd');
+  await heard(`<p>cd</p>${item}`);
+});
+
+test('a short bold line of a web page stays a line', async () => {
+  await openRichText('');
+  await type('');
+  await paste('<b>a</b><span style="color: red"></span><div>b</div><div><span></span></div>c', 'text/html');
+  await heard('<p><strong>a</strong></p><p>b</p><p><br></p><p>c</p>');
 });
 
 test('the end of a line can be moved alone', async () => {

@@ -88,7 +88,12 @@ export class RichText {
       const isPlaced = quill.root.contains(getSelection()!.anchorNode);
       if (isPlaced) quill.setSelection(quill.selection.savedRange, Quill.sources.SILENT);
     });
-    quill.root.addEventListener('keydown', event => leaveScript(quill, event));
+    quill.root.addEventListener('keydown', event => {
+      // The second key is that of words that are being composed.
+      if ((event.key.length > 1 && event.key !== 'Process') || event.ctrlKey || event.metaKey) return;
+      leaveScript(quill);
+      keepLineEnd(quill);
+    });
     quill.root.addEventListener('dragover', takePictures);
     quill.root.addEventListener('click', stayInLinks);
   }
@@ -174,12 +179,19 @@ const placesOf = ({ ops }: Delta): string[] =>
   });
 
 /** No tool ends raised or lowered digits. What is typed behind them stands on the line again. */
-function leaveScript(quill: Quill, { key, ctrlKey, metaKey }: KeyboardEvent): void {
-  // The second key is that of words that are being composed.
-  if ((key.length > 1 && key !== 'Process') || ctrlKey || metaKey) return;
+function leaveScript(quill: Quill): void {
   const range = quill.getSelection();
   if (!range || range.length || !quill.getFormat(range).script) return;
   if (!quill.getContents(range.index, 1).ops[0]?.attributes?.script) quill.format('script', false);
+}
+
+/** Three clicks select a line with its end. New words take the place of those in it, and the next line stays one. */
+function keepLineEnd(quill: Quill): void {
+  const range = quill.getSelection();
+  if (!range?.length || quill.getLine(range.index)[1]) return;
+  const last = range.length - 1;
+  if (quill.getText(range.index + last, 1) === '\n')
+    quill.setSelection(range.index, last, Quill.sources.SILENT);
 }
 
 /** A click on a link leads into its words, as everywhere in the text. With Control it opens. */

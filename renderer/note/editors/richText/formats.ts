@@ -129,6 +129,8 @@ class NoteClipboard extends Clipboard {
   protected override normalizeHTML(text: Document): void {
     super.normalizeHTML(text);
     simplifyTables(text);
+    // Browsers put one for the line end behind bold or linked words. The package looks no further for the next line.
+    for (const nothing of text.querySelectorAll('span:empty:not(:only-child)')) nothing.remove();
     // The package doesn't read the older way to give words a colour.
     for (const words of text.querySelectorAll<HTMLElement>('font[color]'))
       words.style.color = words.getAttribute('color')!;
