@@ -26,8 +26,16 @@ test('a text that the browser brings back replaces none that nobody has seen, an
   await one.click('button');
   await one.getByText('No connection').waitFor();
   await context.setOffline(false);
-  // Nothing is saved as long as there is no answer.
   await one.route(url, () => {});
+  // No words go with the page, and whoever stops it can write on.
+  await one.focus('textarea');
+  const save = () => document.forms[0]!.requestSubmit();
+  await Promise.all([one.waitForRequest(url), one.evaluate(save)]);
+  await one.keyboard.type('lost');
+  await (await context.newCDPSession(one)).send('Page.stopLoading');
+  expect(await one.inputValue('textarea')).toBe('mine');
+  await one.fill('textarea', 'mine, too');
+  // Nothing is saved as long as there is no answer.
   await Promise.all([one.waitForRequest(url), one.click('button', { noWaitAfter: true })]);
   const question = one.waitForEvent('dialog');
   await one.close({ runBeforeUnload: true });

@@ -13,14 +13,17 @@ form.addEventListener('submit', async event => {
   form.querySelector('[role=alert]').hidden = isReachable;
   if (!isReachable) return;
   isSending = true;
-  // What is typed until the answer comes would go with the page.
-  form.text.readOnly = true;
   form.submit();
 });
-addEventListener('pageshow', () => {
+const writeOn = () => {
   form.text.readOnly = false;
-});
+};
+addEventListener('pageshow', writeOn);
+// Somebody has stopped it. Not every browser tells.
+globalThis.navigation?.addEventListener('navigateerror', writeOn);
 addEventListener('beforeunload', event => {
-  if (!isSending && form.text.value !== saved) event.preventDefault();
+  // What is typed until the answer comes would go with the page.
+  if (isSending) form.text.readOnly = true;
+  else if (form.text.value !== saved) event.preventDefault();
   isSending = false;
 });
