@@ -305,6 +305,13 @@ test('a list right below dates goes on', async () => {
   await heard('24. a\n25. b\n\n1. c\n2. d');
 });
 
+test('a new line leaves the dates of a month that has begun', async () => {
+  await openMarkdown('31. a\n1. b\n2. c');
+  await type('');
+  for (const key of ['ArrowDown', 'End', 'Enter', 'd']) await page.keyboard.press(key);
+  await heard('31. a\n1. b\nd\n2. c');
+});
+
 test('a list goes on behind an item with lines of its own', async () => {
   await openMarkdown('1. a\n   - b\n2. c');
   await type('');

@@ -73,10 +73,11 @@ function endDatedLine(view: EditorView): boolean {
   if (list?.name !== 'OrderedList' || list.parent?.name !== 'Document') return false;
   const numberOf = ({ from, to }: { from: number; to: number }) =>
     Number.parseInt(state.sliceDoc(from, to), 10);
-  // A list right below dates is one with them here.
+  if (numberOf(list) <= 1) return false;
+  // A list right below dates is one with them here. Below the last days of a month, the dates themselves begin anew.
   let first = node;
   while (first.prevSibling && numberOf(first.prevSibling) === numberOf(first) - 1) first = first.prevSibling;
-  if (numberOf(list) <= 1 || numberOf(first) <= 1) return false;
+  if (numberOf(first) <= 1 && numberOf(first.prevSibling!) < 28) return false;
   view.dispatch(state.replaceSelection('\n'), { scrollIntoView: true, userEvent: 'input' });
   return true;
 }
