@@ -351,6 +351,13 @@ test('new words in the place of a whole line leave the next one', async () => {
   await heard(`<p>cd</p>${item}`);
 });
 
+test('new words in the place of a whole note leave nothing of it', async () => {
+  await openRichText('<p>a</p><p><br></p>');
+  await type('');
+  for (const key of ['Control+a', 'b']) await page.keyboard.press(key);
+  await heard('<p>b</p>');
+});
+
 test('a short bold line of a web page stays a line', async () => {
   await openRichText('');
   await type('');

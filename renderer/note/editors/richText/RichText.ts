@@ -189,6 +189,8 @@ function leaveScript(quill: Quill): void {
 function keepLineEnd(quill: Quill): void {
   const range = quill.getSelection();
   if (!range?.length || quill.getLine(range.index)[1]) return;
+  // No next line has words. Of a whole note nothing stays.
+  if (range.index + range.length === quill.getLength() - 1) return;
   const last = range.length - 1;
   if (quill.getText(range.index + last, 1) === '\n')
     quill.setSelection(range.index, last, Quill.sources.SILENT);
