@@ -365,6 +365,12 @@ test('a short bold line of a web page stays a line', async () => {
   await heard('<p><strong>a</strong></p><p>b</p><p><br></p><p>c</p>');
 });
 
+test('an empty element of a note joins no words', async () => {
+  await openRichText('<p>a:<span></span>\n<b>b</b></p>');
+  await type('x');
+  await heard('<p>xa: <strong>b</strong></p>');
+});
+
 test('the end of a line can be moved alone', async () => {
   await openRichText('<p>ab</p><p>c</p>');
   await type('');

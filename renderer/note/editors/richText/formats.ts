@@ -130,7 +130,9 @@ class NoteClipboard extends Clipboard {
     super.normalizeHTML(text);
     simplifyTables(text);
     // Browsers put one for the line end behind bold or linked words. The package looks no further for the next line.
-    for (const nothing of text.querySelectorAll('span:empty:not(:only-child)')) nothing.remove();
+    for (const nothing of text.querySelectorAll('span:empty')) if (nothing.nextSibling) nothing.remove();
+    // A blank behind it belongs to the words before it now.
+    text.body.normalize();
     // The package doesn't read the older way to give words a colour.
     for (const words of text.querySelectorAll<HTMLElement>('font[color]'))
       words.style.color = words.getAttribute('color')!;
