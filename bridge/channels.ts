@@ -312,8 +312,8 @@ export const channels = {
     followItems: request<[items: PlacedItem[]], void>(),
     /** The edit goes on in that file, which is there now. */
     goOnBeside: request<[copyId: string, file: FileBeside], void>(),
-    /** Ends when `fileChanged` has told of whatever was saved up to now. */
-    settleSaves: request<[], void>(),
+    /** Ends when `fileChanged` has told of whatever was saved up to now, in these files or in all. */
+    settleSaves: request<[fileIds?: string[]], void>(),
     /** The cloud folders of all files that have copies here. */
     listCopyFolders: request<[], string[]>(),
     /** Of files and folders that lie in the safe box now, by their keys. */

@@ -1,13 +1,15 @@
 import { createHash } from 'node:crypto';
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { fileURLToPath } from 'node:url';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { besideName, openMainFolder, rowOf, until } from './client';
 import { EditingDesk } from './EditingDesk';
 import { hasMousepad, hasWriter, Writer } from './editors';
+import { isInstalled } from './machine';
 import { hasSmallDisk, SmallDisk } from './SmallDisk';
 
 const name = '空文件.txt';
@@ -199,6 +201,59 @@ test.skipIf(!hasMousepad)(
     await desk.mousepad.write(name, 'meanwhile');
     await desk.arrives(file, 'meanwhile');
     expect(await desk.page.getByText(/云端文件已变化|上传失败/).allTextContents()).toEqual([]);
+  },
+);
+
+test.skipIf(!hasMousepad || !isInstalled('xclip'))(
+  'a document that was saved a moment ago is downloaded, copied and cut as it is now',
+  async () => {
+    const name = '刚存.txt';
+    const { cloud } = desk.files;
+    const { pdir_key: folder } = await desk.files.find('空文件.txt');
+    await uploadFile(cloud, { folder, name, content: Buffer.alloc(0) });
+    await openMainFolder(desk.page);
+    await desk.open(name);
+    await desk.mousepad.show(name);
+    await desk.faults({ match: { path: '/upload/' }, delayMs: 500 });
+    const { keyboard } = desk.page.page();
+    const edits = path.join(desk.machine.userData, 'edit');
+    const copy = readdirSync(edits, { recursive: true, encoding: 'utf8' }).find(
+      file => path.basename(file) === name,
+    )!;
+    const save = async (text: string) => {
+      await desk.mousepad.write(name, text);
+      await until(() => readFileSync(path.join(edits, copy), 'utf8') === text);
+      await rowOf(desk.page, name).click(besideName);
+    };
+
+    await save('downloaded');
+    await keyboard.press('Control+d');
+    await desk.page.getByRole('dialog', { name: '下载到' }).waitFor();
+    await keyboard.press('Enter');
+    const downloaded = path.join(desk.machine.env.HOME!, 'Downloads', name);
+    await until(() => existsSync(downloaded));
+    expect(readFileSync(downloaded, 'utf8')).toBe('downloaded');
+
+    await save('copied');
+    await keyboard.press('Control+c');
+    await rowOf(desk.page, '笔记').getByText('笔记', { exact: true }).click();
+    await desk.page.getByRole('navigation', { name: '面包屑导航' }).getByText('笔记').waitFor();
+    await keyboard.press('Control+v');
+    await desk.page.getByText('已粘贴 1 项').waitFor();
+    expect((await desk.files.tree())[`笔记/${name}`]).toBe(sha1Of('copied'));
+
+    await openMainFolder(desk.page);
+    await save('cut');
+    await keyboard.press('Control+x');
+    await desk.page.getByText('已剪切 1 项到剪贴板').waitFor();
+    const type = 'x-special/gnome-copied-files';
+    const asked = desk.machine.run('xclip', ['-selection', 'clipboard', '-t', type, '-o']);
+    await asked.ended;
+    const cut = fileURLToPath(asked.output.trim().split('\n')[1]!);
+    expect(readFileSync(cut, 'utf8')).toBe('cut');
+    rmSync(cut);
+    await desk.page.getByText('已移动 1 个文件(夹)到本地').waitFor();
+    expect(await desk.files.tree()).not.toHaveProperty(name);
   },
 );
 

@@ -111,6 +111,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
       onItemsRemoved: () => {},
       onItemRenamed: ({ name }) => void moved.push(name),
       onItemsVanished: () => {},
+      awaitSaves: async () => {},
       onItemsMoved: items => void moved.push(...items.map(({ name }) => name)),
       getVipState: () => ({ isVip: false, isSuperVip: false }),
       getUid: () => user.cookies.get('uid'),

@@ -53,6 +53,7 @@ export async function openTestTransferPage(
     schedulerDeps: {
       diskDownloadService: downloadService,
       diskApi: createDirPages(diskService, downloadService),
+      isStillEmpty: async () => true,
       onCreateDir: platform.fs.ensureDir,
       onWriteEmptyFile: platform.fs.writeEmptyFile,
     },

@@ -174,7 +174,7 @@ export function makeVdBridge(transport: PageTransport) {
         resumeSave: 1,
         followItems: 1,
         goOnBeside: 2,
-        settleSaves: 0,
+        settleSaves: 1,
         listCopyFolders: 0,
         dropCopies: 1,
         cleanupBackup: 2,

@@ -60,10 +60,10 @@ export class FollowedCopies {
     this.needs.fileWatcher.addWatches(watches);
   }
 
-  /** Hands over whatever was saved up to now. */
-  async settle(): Promise<void> {
-    await this.needs.fileWatcher.reportNow();
-    await this.savedEdits.settle();
+  /** Hands over whatever was saved up to now, in these files or in all. */
+  async settle(fileIds?: ReadonlySet<string>): Promise<void> {
+    await this.needs.fileWatcher.reportNow(fileIds);
+    await this.savedEdits.settle(fileIds);
   }
 
   /** Its editor gets it once more. */

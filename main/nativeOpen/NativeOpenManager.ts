@@ -195,9 +195,9 @@ export class NativeOpenManager {
     onFileChanged(await edits.backups.moveTo(copyId, file, tell));
   }
 
-  /** Pages have heard of whatever was saved up to now when this ends. */
-  settleSaves(): Promise<void> {
-    return this.followed.settle();
+  /** Pages have heard of whatever was saved up to now when this ends, in these files or in all. */
+  settleSaves(fileIds?: ReadonlySet<string>): Promise<void> {
+    return this.followed.settle(fileIds);
   }
 
   hasActiveEdit(fileId: string): boolean {

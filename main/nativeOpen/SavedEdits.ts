@@ -46,9 +46,10 @@ export class SavedEdits {
     queue.end = this.drain(fileId, queue);
   }
 
-  /** Ends when nothing waits any more that was there now. */
-  async settle(): Promise<void> {
-    await Promise.all([...this.queues.values()].map(({ end }) => end));
+  /** Ends when nothing waits any more that was there now, of these files or of all. */
+  async settle(fileIds?: ReadonlySet<string>): Promise<void> {
+    const meant = [...this.queues].filter(([fileId]) => fileIds?.has(fileId) ?? true);
+    await Promise.all(meant.map(([, { end }]) => end));
   }
 
   private async drain(fileId: string, queue: { next?: OpenCopy }): Promise<void> {

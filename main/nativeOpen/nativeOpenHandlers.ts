@@ -75,8 +75,9 @@ export function registerNativeOpenHandlers({
     await context.ensureManager().goOnBeside(text(copyId), { fileId, fileName, ...content });
   });
 
-  registry.handle(nativeOpen.settleSaves, async page => {
-    await nativeEdit.accessOf(page)?.context.manager?.settleSaves();
+  registry.handle(nativeOpen.settleSaves, async (page, fileIds) => {
+    const only = Array.isArray(fileIds) ? new Set(fileIds) : undefined;
+    await nativeEdit.accessOf(page)?.context.manager?.settleSaves(only);
   });
 
   registry.handle(nativeOpen.listCopyFolders, page => {

@@ -8,6 +8,7 @@ import { startTestCloud, type TestCloud } from '../../cloud/testCloud';
 import type { DiskItem } from '../../common/diskItem';
 import { openTestTransferPage } from '../../e2e/testTransferPage';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
+import { transferActions } from '../transfer/transferSlice';
 import type { CopiedItems } from './ClipboardService';
 import { CutFiles } from './CutFiles';
 import { handToFileManager } from './handToFileManager';
@@ -121,6 +122,8 @@ interface Case {
   change?: (item: DiskItem) => Partial<DiskItem>;
   /** Another device puts a file there while the last download is on its way. */
   added?: string;
+  /** One was saved here in a local program, and can't be sent for now. */
+  isUnsent?: boolean;
   isMoved: boolean;
 }
 
@@ -131,6 +134,7 @@ test.each<Case>([
   { what: 'items stay when a download is given up', isGivenUp: true, isMoved: false },
   { what: 'items stay when somebody else has added a file', added: 'new.txt', isMoved: false },
   { what: 'items stay when somebody else has saved a file', added: '1.txt', isMoved: false },
+  { what: 'items stay when what was saved in one here is still to be sent', isUnsent: true, isMoved: false },
   {
     what: 'items stay when one is an online document',
     change: ({ isDir }) => (isDir ? {} : { fileType: 'valdren_doc' }),
@@ -141,11 +145,14 @@ test.each<Case>([
     change: ({ isDir }) => (isDir ? { name: '../outside' } : {}),
     isMoved: false,
   },
-])('$what', async ({ action = 'cut', fault, isGivenUp, change, added, isMoved }) => {
+])('$what', async ({ action = 'cut', fault, isGivenUp, change, added, isUnsent, isMoved }) => {
   await cut(['source/1.txt', 'source/below/2.txt', '3.txt'], 'source', '3.txt');
   await expect.poll(statuses).toEqual(['completed']);
   const there = await page.items();
   if (fault) await transfersAre(fault);
+  const edit = { ...page.row('3.txt')!, id: 'edit', status: 'paused' } as const;
+  const nativeEditFileId = there.find(({ name }) => name === '3.txt')!.key;
+  if (isUnsent) page.store.dispatch(transferActions.taskUpserted({ ...edit, nativeEditFileId }));
   const target = path.join(page.folder, 'below/pasted');
   mkdirSync(target, { recursive: true });
   const items = there.map(item => ({ ...item, ...change?.(item) }));

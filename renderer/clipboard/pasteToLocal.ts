@@ -1,5 +1,6 @@
 import type { DiskItem } from '../../common/diskItem';
 import type { AppStore } from '../foundation/store/appState';
+import { isSent } from '../transfer/nativeEdit/EditTasks';
 import type { CopiedItems } from './ClipboardService';
 import { downloadItemsToLocal, type LocalDownloadNeeds, type StartedDownload } from './downloadItemsToLocal';
 import { waitForDownloads } from './waitForDownloads';
@@ -43,12 +44,17 @@ export async function removeCut(
 async function areKnown(
   items: DiskItem[],
   contents: ReadonlyMap<string, string>,
-  needs: LocalDownloadNeeds,
+  needs: LocalPasteNeeds,
 ): Promise<boolean> {
   const files = items.filter(({ isDir }) => !isDir);
   if (!files.every(({ key }) => contents.has(key))) return false;
   const links = files.length ? await needs.fetchLinks(files) : [];
   if (!links.every(({ fileId, fileSha1 }) => contents.get(fileId) === fileSha1)) return false;
+  // What was saved here may still have to be sent.
+  const { uploads } = needs.store.getState().transfer;
+  const unsent = uploads.filter(row => !isSent(row) && row.status !== 'canceled');
+  const edited = new Set(unsent.map(({ nativeEditFileId }) => nativeEditFileId));
+  if (files.some(({ key }) => edited.has(key))) return false;
   for (const { key, isDir } of items)
     if (isDir && !(await areKnown(await needs.listDir(key), contents, needs))) return false;
   return true;

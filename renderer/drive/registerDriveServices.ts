@@ -8,7 +8,7 @@ import { apiClientToken } from '../foundation/request/ApiClient';
 import { createRequestService } from '../foundation/request/RequestService';
 import { DiskLocalStore } from './listing/DiskLocalStore';
 import { createDiskServiceBundle, type DiskServiceBundle } from './services/createDiskServiceBundle';
-import { diskDownloadServiceToken } from './services/DiskDownloadService';
+import { type DownloadItem, diskDownloadServiceToken } from './services/DiskDownloadService';
 import { diskPreviewServiceToken } from './services/DiskPreviewService';
 import { diskRecycleServiceToken } from './services/DiskRecycleService';
 import { diskServiceToken } from './services/DiskService';
@@ -26,11 +26,13 @@ interface DriveNeeds extends PageParts {
   onItemsMoved(items: DiskItem[]): void;
   /** Others have taken these out of their folder. */
   onItemsVanished(items: DiskItem[]): void;
+  /** Ends when the service has what was saved here in these documents, or in those of these folders. */
+  awaitSaves(items: readonly DownloadItem[]): Promise<void>;
 }
 
 export function registerDriveServices(container: ServiceContainer, needs: DriveNeeds): void {
   const { platform, store, userScopedStorage, onFilesChanged } = needs;
-  const { onDirChanged, onItemsRemoved, onItemRenamed, onItemsMoved, onItemsVanished } = needs;
+  const { onDirChanged, onItemsRemoved, onItemRenamed, onItemsMoved, onItemsVanished, awaitSaves } = needs;
   const getUid = () => (userScopedStorage.hasUid() ? userScopedStorage.getUid() : undefined);
   container.register(diskServicesToken, () =>
     createDiskServiceBundle({
@@ -49,6 +51,7 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
       onItemRenamed,
       onItemsMoved,
       onItemsVanished,
+      awaitSaves,
       getVipState: () => transferVipStateOf(store.getState().user.info),
       getUid,
     }),

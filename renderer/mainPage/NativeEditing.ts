@@ -1,4 +1,5 @@
 import type { EditTarget, NativeOpenStatus, PlacedItem } from '../../common/nativeOpen';
+import type { DownloadItem } from '../drive/services/DiskDownloadService';
 import { diskServiceToken } from '../drive/services/DiskService';
 import { authServiceToken } from '../foundation/account/AuthService';
 import type { UserScopedStorage } from '../foundation/account/UserScopedStorage';
@@ -22,6 +23,10 @@ import { transferServiceToken } from '../transfer/service/TransferService';
 import { uploadServiceToken } from '../transfer/upload/InstantUploadService';
 
 const log = createLogger('NativeEdit');
+
+const lookAgainMs = 100;
+/** Others may wait for the same links. */
+const longestWaitMs = 60_000;
 
 interface NativeEditingNeeds {
   container: ServiceContainer;
@@ -82,6 +87,30 @@ export class NativeEditing {
   get sending(): EditTarget[] {
     return this.uploader?.sending ?? [];
   }
+
+  /**
+   * Ends when the service has what was saved up to now in these documents, or in those of these folders. What can't be sent
+   * now isn't waited for, nor anything for long.
+   */
+  readonly awaitSaves = async (items: readonly DownloadItem[]): Promise<void> => {
+    const { uploader } = this;
+    if (!uploader) return;
+    const folders = new Set(items.flatMap(({ key, isDir }) => (isDir ? [key] : [])));
+    const files = new Set(items.flatMap(({ key, isDir }) => (isDir ? [] : [key])));
+    await uploader
+      .settle(folders.size ? undefined : [...files])
+      .catch(error => log.warn('[NativeEdit] settle failed:', error));
+    const disk = this.needs.container.resolve(diskServiceToken);
+    const isBelow = async (dirKey: string) => {
+      const path = folders.size ? await disk.getBreadcrumb(dirKey).catch(() => []) : [];
+      return path.some(({ key }) => folders.has(key));
+    };
+    for (const { fileId, pdirKey } of uploader.sending)
+      if (!files.has(fileId) && (await isBelow(pdirKey))) files.add(fileId);
+    const end = performance.now() + longestWaitMs;
+    while (uploader.sending.some(({ fileId }) => files.has(fileId)) && performance.now() < end)
+      await new Promise(resolve => setTimeout(resolve, lookAgainMs));
+  };
 
   /** These files and folders lie in the safe box now: nobody finds them among the copies of documents that were open. */
   readonly forget = (keys: string[]): void => {

@@ -189,6 +189,7 @@ export function bootstrap({ platform, container, store, userScopedStorage }: Boo
       if (!item.isDir) editing.follow([item]);
     },
     onItemsMoved: editing.follow,
+    awaitSaves: editing.awaitSaves,
     onItemsVanished: locked.lookFor,
     onGroupFileRenamed: file => editing.follow([file]),
     onGroupLeft: forgetShares,

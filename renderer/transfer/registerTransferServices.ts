@@ -1,5 +1,5 @@
 import type { TransferSettings } from '../../common/settings';
-import { diskDownloadServiceToken } from '../drive/services/DiskDownloadService';
+import { type DownloadItem, diskDownloadServiceToken } from '../drive/services/DiskDownloadService';
 import { diskServiceToken } from '../drive/services/DiskService';
 import type { PageParts } from '../foundation/container/pageParts';
 import { createServiceToken, type ServiceContainer } from '../foundation/container/ServiceContainer';
@@ -9,6 +9,7 @@ import { notificationServiceToken } from '../notification/NotificationService';
 import { applyTransferSettings } from './applyTransferSettings';
 import { createDirPages } from './download/createDirPages';
 import type { OfflineTaskCompletedEvent } from './model/records';
+import { isSent } from './nativeEdit/EditTasks';
 import { NativeOpenService, nativeOpenServiceToken } from './nativeEdit/NativeOpenService';
 import type { TransferPersistence } from './persistence/TransferPersistence';
 import {
@@ -54,6 +55,8 @@ interface TransferNeeds
   >;
   onTransferSettings(settings: TransferSettings): void;
   transferPersistence: TransferPersistence;
+  /** Ends when the service has what was saved here in these documents. */
+  awaitSaves(items: readonly DownloadItem[]): Promise<void>;
   /** For uploads with a token of the safe box, which needs transfers itself. */
   createSafeBoxDir(request: SafeBoxDirRequest): Promise<{ dirKey: string }>;
 }
@@ -92,6 +95,11 @@ export function registerTransferServices(container: ServiceContainer, needs: Tra
       schedulerDeps: {
         diskDownloadService: downloads,
         diskApi: createDirPages(drive, downloads),
+        async isStillEmpty(item) {
+          await needs.awaitSaves([item]);
+          const { uploads } = store.getState().transfer;
+          return !uploads.some(row => row.nativeEditFileId === item.key && isSent(row));
+        },
         onCreateDir: platform.fs.ensureDir,
         onWriteEmptyFile: platform.fs.writeEmptyFile,
       },

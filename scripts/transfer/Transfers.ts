@@ -35,7 +35,11 @@ export class Transfers {
     isSuperVip: boolean,
   ) {
     const diskApi = new DiskApi(client.service);
-    this.links = new DiskDownloadService({ diskApi, getVipState: () => ({ isVip: isSuperVip, isSuperVip }) });
+    this.links = new DiskDownloadService({
+      diskApi,
+      getVipState: () => ({ isVip: isSuperVip, isSuperVip }),
+      awaitSaves: async () => {},
+    });
   }
 
   static async over(client: RunningClient, options: Transfers['options']): Promise<Transfers> {

@@ -66,9 +66,10 @@ export class FileWatcher {
     this.chooseWatched();
   }
 
-  /** Also what was saved a moment ago. */
-  async reportNow(): Promise<void> {
-    await Promise.all([...this.followed.values()].map(({ watch }) => watch.reportNow()));
+  /** Also what was saved a moment ago, in these files or in all. */
+  async reportNow(fileIds?: ReadonlySet<string>): Promise<void> {
+    const meant = [...this.followed.values()].filter(({ watched }) => fileIds?.has(watched.fileId) ?? true);
+    await Promise.all(meant.map(({ watch }) => watch.reportNow()));
   }
 
   removeWatch(parentDir: string): void {

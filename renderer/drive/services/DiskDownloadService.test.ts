@@ -26,7 +26,10 @@ function serviceWith(admit: (request: number) => void, vip = { isVip: true, isSu
     return { fileList: files.map(({ fileId }) => ({ fileId })) };
   };
   const diskApi = { getDownloadInfo } as unknown as DiskApi;
-  return { service: new DiskDownloadService({ diskApi, getVipState: () => vip }), requests };
+  return {
+    service: new DiskDownloadService({ diskApi, getVipState: () => vip, awaitSaves: async () => {} }),
+    requests,
+  };
 }
 
 test('links come in the order of the files, the first batch before all others', async () => {

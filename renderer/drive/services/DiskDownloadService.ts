@@ -40,6 +40,8 @@ export interface ShareKeyResolution extends ShareKeyView {
 export interface DiskDownloadServiceNeeds {
   diskApi: DiskApi;
   getVipState(): VipState | undefined;
+  /** Ends when the service has what was saved here in these documents, or in those of these folders. */
+  awaitSaves(items: readonly DownloadItem[]): Promise<void>;
 }
 
 export const diskDownloadServiceToken = createServiceToken<DiskDownloadService>('DiskDownloadService');
@@ -60,6 +62,7 @@ export class DiskDownloadService {
     onProgress?: (done: number, total: number) => void,
   ): Promise<{ fileList: DownloadLink[] }> {
     const files = items.filter(item => !item.isDir);
+    if (files.length) await this.needs.awaitSaves(files);
     const links: DownloadLink[][] = [];
     const startedAt = performance.now();
     let done = 0;
@@ -76,6 +79,7 @@ export class DiskDownloadService {
   }
 
   async fetchPackDownloadInfo(items: readonly DownloadItem[]): Promise<PackDownloadInfo> {
+    await this.needs.awaitSaves(items);
     try {
       const packed = items.map(({ key, isDir, name, parentKey }) => ({ key, isDir, name, parentKey }));
       return await this.needs.diskApi.getPackDownloadInfo({ items: packed, zipFileName: packZipName(items) });

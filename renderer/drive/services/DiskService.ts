@@ -40,6 +40,8 @@ export interface DiskServiceNeeds {
   onDirChanged(): void;
   /** Others have taken these out of their folder. */
   onItemsVanished(items: DiskItem[]): void;
+  /** Ends when the service has what was saved here in these documents, or in those of these folders. */
+  awaitSaves(items: DiskItem[]): Promise<void>;
 }
 
 export const diskServiceToken = createServiceToken<DiskService>('DiskService');
@@ -215,6 +217,7 @@ export class DiskService {
     dstParentKey: string,
     onProgress?: OnProgress,
   ): Promise<void> {
+    await this.needs.awaitSaves(items);
     const { copiedCount, failedItems } = await this.change([dstParentKey], () =>
       this.mutator
         .copy(items, srcParentKey, dstParentKey, onProgress)

@@ -3,7 +3,7 @@ import type { RequestService } from '../../foundation/request/RequestService';
 import type { AppStore } from '../../foundation/store/appState';
 import { DiskApi } from '../api/DiskApi';
 import type { DiskLocalStore } from '../listing/DiskLocalStore';
-import { DiskDownloadService } from './DiskDownloadService';
+import { DiskDownloadService, type DownloadItem } from './DiskDownloadService';
 import { DiskPreviewService } from './DiskPreviewService';
 import { DiskRecycleService } from './DiskRecycleService';
 import { DiskService } from './DiskService';
@@ -20,6 +20,7 @@ export interface DiskServiceBundleNeeds {
   onItemsMoved(items: DiskItem[]): void;
   onDirChanged(): void;
   onItemsVanished(items: DiskItem[]): void;
+  awaitSaves(items: readonly DownloadItem[]): Promise<void>;
   getVipState(): VipState;
   getUid(): string | undefined;
 }
@@ -39,6 +40,7 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     onItemsMoved,
     onDirChanged,
     onItemsVanished,
+    awaitSaves,
     getVipState,
     getUid,
   } = needs;
@@ -62,11 +64,12 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     onMutationCompleted,
     onDirChanged,
     onItemsVanished,
+    awaitSaves,
   });
   return {
     diskService,
     recycleService,
-    downloadService: new DiskDownloadService({ diskApi: api, getVipState }),
+    downloadService: new DiskDownloadService({ diskApi: api, getVipState, awaitSaves }),
     previewService: new DiskPreviewService({ diskApi: api, siteAddress, getVipState, getUid }),
   };
 }

@@ -111,6 +111,7 @@ function open({
         },
       },
       onCreateDir: async path => void made.push(path),
+      isStillEmpty: async () => true,
       async onWriteEmptyFile(path) {
         made.push(path);
         return path;

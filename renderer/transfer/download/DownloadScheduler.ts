@@ -302,8 +302,9 @@ export class DownloadScheduler {
       states.fail(task, { error, errorCode, failStage: 'fetch_link' });
       return;
     }
-    if (item.size === 0 && !packItems && !hasFixedLink(task) && savePath) {
-      await this.emptyFiles.run(task, savePath, isCurrent);
+    const mayBeEmpty = item.size === 0 && !packItems && !hasFixedLink(task);
+    if (mayBeEmpty && savePath && (await this.deps.isStillEmpty(item))) {
+      if (states.goesOn(task, isCurrent)) await this.emptyFiles.run(task, savePath, isCurrent);
       return;
     }
     for (let isMissingLink = true; isMissingLink && states.goesOn(task, isCurrent); ) {

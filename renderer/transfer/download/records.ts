@@ -1,7 +1,11 @@
 import type { DownloadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
 import type { DirPage } from '../../drive/records';
-import type { DiskDownloadService, DownloadSource } from '../../drive/services/DiskDownloadService';
+import type {
+  DiskDownloadService,
+  DownloadItem,
+  DownloadSource,
+} from '../../drive/services/DiskDownloadService';
 import type { AddTaskOptions, DownloadTaskInput } from '../model/records';
 
 export type ScheduledDownloadStatus =
@@ -47,6 +51,8 @@ export interface HostWait {
 export interface SchedulerNeeds {
   diskDownloadService: Pick<DiskDownloadService, 'fetchDownloadInfo' | 'fetchPackDownloadInfo'>;
   diskApi: DirPages;
+  /** Of a file that its list shows as empty: somebody may have saved it here since. */
+  isStillEmpty(item: DownloadItem): Promise<boolean>;
   onCreateDir(localFolder: string): Promise<void>;
   /** Answers the path that the file got. */
   onWriteEmptyFile(target: string, overwrite?: boolean, resumePath?: string): Promise<string>;

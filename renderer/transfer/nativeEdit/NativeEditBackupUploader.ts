@@ -52,9 +52,9 @@ export class NativeEditBackupUploader {
     return this.recovery;
   }
 
-  /** Whatever was saved up to now is on its way when this ends. */
-  async settle(): Promise<void> {
-    await this.needs.platform.nativeOpen.settleSaves();
+  /** Whatever was saved up to now is on its way when this ends, in these files or in all. */
+  async settle(fileIds?: string[]): Promise<void> {
+    await this.needs.platform.nativeOpen.settleSaves(fileIds);
     await this.recovery;
     await this.accepting;
   }
