@@ -25,8 +25,8 @@ import { uploadServiceToken } from '../transfer/upload/InstantUploadService';
 const log = createLogger('NativeEdit');
 
 const lookAgainMs = 100;
-/** Others may wait for the same links. */
-const longestWaitMs = 60_000;
+/** Others may wait for the same links, and file managers give up after 15 s. */
+const longestWaitMs = 10_000;
 
 interface NativeEditingNeeds {
   container: ServiceContainer;
@@ -95,11 +95,14 @@ export class NativeEditing {
   readonly awaitSaves = async (items: readonly DownloadItem[]): Promise<void> => {
     const { uploader } = this;
     if (!uploader) return;
+    const end = performance.now() + longestWaitMs;
     const folders = new Set(items.flatMap(({ key, isDir }) => (isDir ? [key] : [])));
     const files = new Set(items.flatMap(({ key, isDir }) => (isDir ? [] : [key])));
-    await uploader
+    const settled = uploader
       .settle(folders.size ? undefined : [...files])
       .catch(error => log.warn('[NativeEdit] settle failed:', error));
+    // On a full disk the host tries for long to keep a save.
+    await Promise.race([settled, new Promise(resolve => setTimeout(resolve, longestWaitMs))]);
     const disk = this.needs.container.resolve(diskServiceToken);
     const isBelow = async (dirKey: string) => {
       const path = folders.size ? await disk.getBreadcrumb(dirKey).catch(() => []) : [];
@@ -107,7 +110,6 @@ export class NativeEditing {
     };
     for (const { fileId, pdirKey } of uploader.sending)
       if (!files.has(fileId) && (await isBelow(pdirKey))) files.add(fileId);
-    const end = performance.now() + longestWaitMs;
     while (uploader.sending.some(({ fileId }) => files.has(fileId)) && performance.now() < end)
       await new Promise(resolve => setTimeout(resolve, lookAgainMs));
   };

@@ -295,6 +295,14 @@ test.for([
   expect(asked).toEqual([]);
 });
 
+test('no link is asked for while an empty file may still get content', async () => {
+  const isStillEmpty = () => turns().then(() => true);
+  const { scheduler, statusOf, asked } = open({ deps: { isStillEmpty } });
+  scheduler.addTasks([input(item('a')), input(item('b', { size: 0 }))]);
+  await expect.poll(() => statusOf('b')).toBe('completed');
+  expect(asked).toEqual([['a']]);
+});
+
 test('a pause holds what is not on the host, and each way to go on finds it', async () => {
   const { scheduler, statusOf, running } = open();
   scheduler.addTasks(['a', 'b', 'c'].map(key => input(item(key))));

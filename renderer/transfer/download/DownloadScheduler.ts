@@ -302,11 +302,8 @@ export class DownloadScheduler {
       states.fail(task, { error, errorCode, failStage: 'fetch_link' });
       return;
     }
-    const mayBeEmpty = item.size === 0 && !packItems && !hasFixedLink(task);
-    if (mayBeEmpty && savePath && (await this.deps.isStillEmpty(item))) {
-      if (states.goesOn(task, isCurrent)) await this.emptyFiles.run(task, savePath, isCurrent);
-      return;
-    }
+    const seemsEmpty = item.size === 0 && !packItems && !hasFixedLink(task);
+    if (seemsEmpty && savePath && !(await this.emptyFiles.run(task, savePath, isCurrent))) return;
     for (let isMissingLink = true; isMissingLink && states.goesOn(task, isCurrent); ) {
       await this.links.run(task, isCurrent);
       if (states.goesOn(task, isCurrent) && task.status === 'ready')

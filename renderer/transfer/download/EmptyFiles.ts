@@ -10,10 +10,14 @@ import type { IsCurrent, TaskStates } from './TaskStates';
 export class EmptyFiles {
   constructor(
     private readonly states: TaskStates,
-    private readonly deps: Pick<SchedulerDeps, 'onWriteEmptyFile' | 'getResumeLocalFilePath'>,
+    private readonly deps: Pick<
+      SchedulerDeps,
+      'isStillEmpty' | 'onWriteEmptyFile' | 'getResumeLocalFilePath'
+    >,
   ) {}
 
-  async run(task: ScheduledDownload, savePath: string, isCurrent: IsCurrent): Promise<void> {
+  /** True when the file has got content since it was listed, and needs a link. */
+  async run(task: ScheduledDownload, savePath: string, isCurrent: IsCurrent): Promise<boolean> {
     const { states, deps } = this;
     const { taskId, item, overwrite } = task.input;
     const perf = getTransferPerfReporter();
@@ -21,18 +25,21 @@ export class EmptyFiles {
     states.change(task, 'downloading');
     try {
       checkLocalName(item.name, savePath);
+      if (!(await deps.isStillEmpty(item))) return true;
+      if (!states.goesOn(task, isCurrent)) return false;
       const target = joinLocalPath(savePath, item.name);
       const known = task.localFilePath ?? deps.getResumeLocalFilePath(taskId);
       const written = await deps.onWriteEmptyFile(target, !known && overwrite, known);
-      if (!isCurrent()) return;
+      if (!isCurrent()) return false;
       task.localFilePath = written;
       perf.record('download', 'emptyFile', performance.now() - startedAt);
       states.change(task, 'done');
     } catch (error) {
-      if (!isCurrent()) return;
+      if (!isCurrent()) return false;
       perf.count('download', 'emptyFileFail');
       const errorCode = extractTransferErrorCode(error, TransferErrorCode.EMPTY_FILE_WRITE_FAILED);
       states.fail(task, { error, errorCode, failStage: 'empty_file' });
     }
+    return false;
   }
 }
