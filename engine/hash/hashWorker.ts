@@ -67,14 +67,14 @@ function begin({ id, file, blockSize, there = Infinity }: Extract<HashOrder, { b
   // Opening a pipe would wait for its other end, and every file of this thread with it.
   if (!(borrowed ? fstatSync(file) : statSync(file)).isFile()) throw new Error('Not a regular file');
   const fd = borrowed ? file : openSync(file, 'r');
-  const { size, mtimeNs, ctimeNs } = fstatSync(fd, { bigint: true });
+  const { size, mtimeNs, ctimeNs, birthtimeNs } = fstatSync(fd, { bigint: true });
   runs.push({
     id,
     fd,
     borrowed,
     blockSize,
     size: Number(size),
-    version: { size, mtimeNs, ctimeNs },
+    version: { size, mtimeNs, ctimeNs, birthtimeNs },
     hash: createHash('sha1'),
     hashed: 0,
     there,

@@ -28,7 +28,7 @@ export type HashReport = { id: number } & (
 export type FileMark = Record<'dev' | 'ino' | 'size' | 'mtimeNs' | 'ctimeNs' | 'birthtimeNs', bigint>;
 
 /** Another one after each change of the content. */
-export type FileVersion = Pick<FileMark, 'size' | 'mtimeNs' | 'ctimeNs'>;
+export type FileVersion = Pick<FileMark, 'size' | 'mtimeNs' | 'ctimeNs' | 'birthtimeNs'>;
 
 export interface ReadFile {
   ino: number;

@@ -24,6 +24,8 @@ export const scratchFiles = {
         await fill(chunk);
         await handle.writeFile(chunk.subarray(0, left));
       }
+      // Uploads wait for those who may still write to a new file.
+      await handle.utimes(0, 0);
     } catch (error) {
       if (signal.aborted) throw error;
       throw new Error(`写入测试文件失败：${explainError(error)}`);

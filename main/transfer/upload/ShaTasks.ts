@@ -1,7 +1,7 @@
 import { setImmediate as nextTurn, setTimeout as wait } from 'node:timers/promises';
 import type { HostFailureCode } from '../../../common/hostFailure';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
-import type { ShaFinish, ShaProgress, UploadEngine } from '../../../engine';
+import type { FileVersion, ShaFinish, ShaProgress, UploadEngine } from '../../../engine';
 import { createMainLogger } from '../../log/logger';
 import type { Monitor } from '../../monitor/Monitor';
 import { eventWords, mapEngineErrorCode } from '../failures';
@@ -13,8 +13,14 @@ import type { UploadOrder } from './uploadOrders';
 
 const log = createMainLogger('upload-service');
 
-/** In ms. Whoever copies a file writes to it more often. */
+/** In ms. Whoever saves a file writes to it more often. */
 const longestGap = 500;
+
+/** In ms. Whoever copies a file from a slow drive may wait so long for its next part. */
+const longestSlowGap = 3000;
+
+/** In ms. Most files are saved sooner. */
+const longestSave = 100;
 
 /** Files whose hashes are wanted. */
 export class ShaTasks {
@@ -63,8 +69,8 @@ export class ShaTasks {
     if (retCode === 0) {
       monitor.recordTransferPerf('upload', 'nativeSha', performance.now() - task.createdAt);
       // By then a file that is still being copied has changed, and its upload notices that.
-      const age = version ? Math.abs(Date.now() - Number(version.mtimeNs / 1_000_000n)) : longestGap;
-      if (age < longestGap) await wait(longestGap - age);
+      const ms = version ? msUntilQuiet(version) : 0;
+      if (ms > 0) await wait(ms);
       this.live.end(fileId, {
         type: 'done',
         data: {
@@ -104,4 +110,13 @@ export class ShaTasks {
       log.error('[encrypt] stopCalcSha failed:', error);
     }
   }
+}
+
+/** Counted from the last write, so that thousands of new files wait together. */
+function msUntilQuiet({ size, mtimeNs, ctimeNs, birthtimeNs }: FileVersion): number {
+  const [written, changed, born] = [mtimeNs, ctimeNs, birthtimeNs].map(ns => Number(ns / 1_000_000n));
+  // Programs may set the time of the last write, also ahead of the clock.
+  const last = Math.min(written!, changed!);
+  const mayBeSlow = size === 0n || last - born! > longestSave;
+  return (mayBeSlow ? longestSlowGap : longestGap) - Math.abs(Date.now() - last);
 }

@@ -1,5 +1,6 @@
-import { appendFileSync, writeFileSync } from 'node:fs';
+import { appendFileSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
 import { uploadFile } from '../../../cloud/client/uploadFile';
@@ -418,6 +419,18 @@ test.each([
 test('a file that is still being copied is there whole', async () => {
   const film = page.file('film.bin', 'begin');
   setTimeout(() => appendFileSync(film, ' and end'), 300);
+  await page.upload(film);
+  await expect.poll(() => page.statuses()).toEqual({ 'film.bin': 'completed' });
+  expect(await page.contents()).toEqual({ 'film.bin': 'begin and end' });
+});
+
+test('a file that is copied from a slow drive is there whole, also when its time is ahead of the clock', async () => {
+  const film = page.file('film.bin', '');
+  await wait(200);
+  appendFileSync(film, 'begin');
+  const ahead = Date.now() / 1000 + 3600;
+  utimesSync(film, ahead, ahead);
+  setTimeout(() => appendFileSync(film, ' and end'), 2000);
   await page.upload(film);
   await expect.poll(() => page.statuses()).toEqual({ 'film.bin': 'completed' });
   expect(await page.contents()).toEqual({ 'film.bin': 'begin and end' });
