@@ -117,6 +117,7 @@ function msUntilQuiet({ size, mtimeNs, ctimeNs, birthtimeNs }: FileVersion): num
   const [written, changed, born] = [mtimeNs, ctimeNs, birthtimeNs].map(ns => Number(ns / 1_000_000n));
   // Programs may set the time of the last write, also ahead of the clock.
   const last = Math.min(written!, changed!);
-  const mayBeSlow = size === 0n || last - born! > longestSave;
+  // Whoever copies a file writes whole blocks until its end.
+  const mayBeSlow = size % 4096n === 0n || last - born! > longestSave;
   return (mayBeSlow ? longestSlowGap : longestGap) - Math.abs(Date.now() - last);
 }

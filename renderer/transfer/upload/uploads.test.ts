@@ -436,6 +436,15 @@ test('a file that is copied from a slow drive is there whole, also when its time
   expect(await page.contents()).toEqual({ 'film.bin': 'begin and end' });
 });
 
+test('a file whose copy stops for a while after its first blocks is there whole', async () => {
+  const blocks = 'a'.repeat(64 * 1024);
+  const film = page.file('film.bin', blocks);
+  setTimeout(() => appendFileSync(film, 'end'), 1500);
+  await page.upload(film);
+  await expect.poll(() => page.statuses()).toEqual({ 'film.bin': 'completed' });
+  expect(await page.contents()).toEqual({ 'film.bin': `${blocks}end` });
+});
+
 test('a large file that is saved while its paused upload goes on is there as it is then', async () => {
   const rest = 'a'.repeat(5 * 1024 * 1024);
   const large = page.file('a.bin', `old${rest}`);
