@@ -24,6 +24,7 @@ async function openGroup(files: number) {
     store,
     onGroupFileRenamed() {},
     onGroupLeft() {},
+    awaitSaves: async () => {},
   });
   const shown = () => store.getState().shareDir;
   await groups.createShareDir('帆船队');

@@ -1,6 +1,7 @@
 import type { DiskItem } from '../../../common/diskItem';
 import type { PlacedItem } from '../../../common/nativeOpen';
 import { isGone } from '../../drive/api/isGone';
+import type { DownloadItem } from '../../drive/services/DiskDownloadService';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { ApiError, messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
@@ -28,6 +29,8 @@ interface ShareDirServiceNeeds {
   onGroupFileRenamed(file: PlacedItem): void;
   /** The account's invitations to it have ended. */
   onGroupLeft(): void;
+  /** Ends when the service has what was saved here in these documents, or in those of these folders. */
+  awaitSaves(items: readonly DownloadItem[]): Promise<void>;
 }
 
 /** It lies in the open folder, and may be a folder itself. */
@@ -137,12 +140,13 @@ export class ShareDirService {
 
   /** Copies them into a folder of the drive. */
   saveToCloud = async (
-    files: readonly NamedFile[],
+    files: readonly DownloadItem[],
     dstPdirKey: string,
     dstPpdirKey: string,
   ): Promise<void> => {
     const { place } = this.opened;
     if (!place) throw new ShareDirCopyToHarbelFailedError(undefined, translate('未在详情视图'));
+    await this.needs.awaitSaves(files);
     await this.needs.api.copyToHarbel({ ...place, files, dstPdirKey, dstPpdirKey }).catch(cause => {
       throw new ShareDirCopyToHarbelFailedError(cause, messageOf(cause) || translate('保存到Harbel失败'));
     });
@@ -158,6 +162,7 @@ export class ShareDirService {
 
   /** The files go first. What failed ends it. */
   private async copyFromHarbel(items: readonly DiskItem[], target: ShareDirTarget): Promise<true> {
+    await this.needs.awaitSaves(items);
     try {
       for (const request of buildShareDirCopyRequests(items, target))
         await this.needs.api.copyFromHarbel(request);

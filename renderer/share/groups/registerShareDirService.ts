@@ -1,4 +1,5 @@
 import type { PlacedItem } from '../../../common/nativeOpen';
+import type { DownloadItem } from '../../drive/services/DiskDownloadService';
 import type { PageParts } from '../../foundation/container/pageParts';
 import type { ServiceContainer } from '../../foundation/container/ServiceContainer';
 import { requestServiceToken } from '../../foundation/request/RequestService';
@@ -8,13 +9,14 @@ import { ShareDirService, shareDirServiceToken } from './ShareDirService';
 interface ShareDirNeeds extends PageParts {
   onGroupFileRenamed(file: PlacedItem): void;
   onGroupLeft(): void;
+  awaitSaves(items: readonly DownloadItem[]): Promise<void>;
 }
 
 export const registerShareDirService = (
   container: ServiceContainer,
-  { store, onGroupFileRenamed, onGroupLeft }: ShareDirNeeds,
+  { store, onGroupFileRenamed, onGroupLeft, awaitSaves }: ShareDirNeeds,
 ): void =>
   container.register(shareDirServiceToken, () => {
     const api = new ShareDirApi(container.resolve(requestServiceToken));
-    return new ShareDirService({ api, store, onGroupFileRenamed, onGroupLeft });
+    return new ShareDirService({ api, store, onGroupFileRenamed, onGroupLeft, awaitSaves });
   });
