@@ -358,6 +358,13 @@ test('new words in the place of a whole note leave nothing of it', async () => {
   await heard('<p>b</p>');
 });
 
+test('new words in the place of a whole line leave the next one, also in Markdown', async () => {
+  await openMarkdown('# a\n- b\n- c');
+  await page.getByText('# a').click({ clickCount: 3 });
+  await page.keyboard.type('# de');
+  await heard('# de\n- b\n- c');
+});
+
 test('a short bold line of a web page stays a line', async () => {
   await openRichText('');
   await type('');

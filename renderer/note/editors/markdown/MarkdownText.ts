@@ -26,7 +26,7 @@ export class MarkdownText {
         EditorView.contentAttributes.of({ 'aria-label': translate('笔记正文') }),
         EditorState.phrases.of(editorWords()),
         EditorView.updateListener.of(({ docChanged }) => docChanged && this.text.changed()),
-        EditorView.domEventHandlers({ blur: () => this.text.tellNow() }),
+        EditorView.domEventHandlers({ blur: () => this.text.tellNow(), keydown: keepLineEnd }),
       ],
     });
     this.view = view;
@@ -80,6 +80,18 @@ function endDatedLine(view: EditorView): boolean {
   if (numberOf(first) <= 1 && numberOf(first.prevSibling!) < 28) return false;
   view.dispatch(state.replaceSelection('\n'), { scrollIntoView: true, userEvent: 'input' });
   return true;
+}
+
+/** Three clicks select a line with its end. New words take the place of those in it, and the next line stays one. */
+function keepLineEnd({ key, ctrlKey, metaKey }: KeyboardEvent, view: EditorView): void {
+  // The second key is that of words that are being composed.
+  if ((key.length > 1 && key !== 'Process') || ctrlKey || metaKey) return;
+  const { doc, selection } = view.state;
+  const { from, to } = selection.main;
+  // Of a whole note nothing stays.
+  if (selection.ranges.length > 1 || from === to || to === doc.length) return;
+  if (doc.lineAt(from).from === from && doc.lineAt(to).from === to)
+    view.dispatch({ selection: { anchor: from, head: to - 1 } });
 }
 
 function changeFrom(old: Text, now: Text): ChangeSet {
