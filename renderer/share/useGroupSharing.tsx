@@ -18,14 +18,18 @@ export function useGroupSharing({ selected, clearSelection }: SelectedFiles): Fi
   const [items, setItems] = useState<DiskItem[]>([]);
   /** Tells the openings apart: a late success ends only its own. */
   const turn = useRef(0);
+  /** Whoever closes the dialog gives up what hasn't begun. */
+  const copying = useRef<AbortController>(null);
 
   const copyTo = async (group: ShareDirGroup) => {
     const mine = turn.current;
-    const isDone = await attempt(
-      () => copyDiskItemsToShareDir.runOrThrow(group, items),
-      translate('添加失败'),
-    );
-    if (!isDone) return;
+    copying.current = new AbortController();
+    const { signal } = copying.current;
+    let isCopied = false;
+    await attempt(async () => {
+      isCopied = (await copyDiskItemsToShareDir.runOrThrow(group, items, signal)) === true;
+    }, translate('添加失败'));
+    if (!isCopied) return;
     beaconFileManage('sharedir');
     if (mine !== turn.current) return;
     setChoosing(false);
@@ -51,7 +55,10 @@ export function useGroupSharing({ selected, clearSelection }: SelectedFiles): Fi
         open={isChoosing}
         onConfirm={group => void copyTo(group)}
         confirmLoading={copyDiskItemsToShareDir.state.status === 'pending'}
-        onClose={() => setChoosing(false)}
+        onClose={() => {
+          copying.current?.abort();
+          setChoosing(false);
+        }}
       />
     ),
   };

@@ -69,6 +69,14 @@ test('nothing is missing when others remove entries while a long folder is read'
   expect(shown().detail!.items).toEqual(all);
 });
 
+test('what was given up before the service was asked does not go into the group', async () => {
+  const { groups, shown, group, inside } = await openGroup(1);
+  const folder: DiskItem = { ...inside, modifyTime: 0 };
+  expect(await groups.copyDiskItemsToShareDir(group, [folder], AbortSignal.abort())).toBe(false);
+  await groups.refreshDetail();
+  expect(shown().detail!.items).toEqual([inside]);
+});
+
 test('an answer counts only for the folder it was asked for, and never after a later one', async () => {
   const { drive, groups, shown, inside, group } = await openGroup(3);
   const names = () => shown().detail?.items.map(({ name }) => name);

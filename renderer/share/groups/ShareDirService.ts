@@ -92,27 +92,34 @@ export class ShareDirService {
     this.needs.store.dispatch(shareDirActions.reset());
   };
 
-  copyDiskItemsToShareDir = ({ dirKey, pdirKey, ownerUin }: ShareDirGroup, items: readonly DiskItem[]) =>
-    this.copyFromHarbel(items, {
+  copyDiskItemsToShareDir = (
+    { dirKey, pdirKey, ownerUin }: ShareDirGroup,
+    items: readonly DiskItem[],
+    signal?: AbortSignal,
+  ) => {
+    const target = {
       dstPdirKey: dirKey,
       dstPpdirKey: pdirKey,
       dstOwnerUin: ownerUin,
       shareRootDirUin: ownerUin,
       shareRootDirKey: dirKey,
-    });
+    };
+    return this.copyFromHarbel(items, target, signal);
+  };
 
   /** The same for the folder on the screen. */
-  importToOpenDir = async (items: readonly DiskItem[]): Promise<true> => {
+  importToOpenDir = async (items: readonly DiskItem[], signal?: AbortSignal): Promise<boolean> => {
     const { detail } = this.opened;
     if (!detail) throw new ShareDirCopyFailedError(undefined, translate('未在详情视图'));
     const { path, ownerUin, shareRootDirKey } = detail;
-    return this.copyFromHarbel(items, {
+    const target = {
       dstPdirKey: path.at(-1)!.key,
       dstPpdirKey: path.at(-2)?.key ?? '',
       dstOwnerUin: ownerUin,
       shareRootDirUin: ownerUin,
       shareRootDirKey,
-    });
+    };
+    return this.copyFromHarbel(items, target, signal);
   };
 
   renameFile = async ({ key, name }: NamedFile, newName: string): Promise<void> => {
@@ -160,9 +167,14 @@ export class ShareDirService {
     return this.needs.store.getState().shareDir.items;
   }
 
-  /** The files go first. What failed ends it. */
-  private async copyFromHarbel(items: readonly DiskItem[], target: ShareDirTarget): Promise<true> {
+  /** The files go first. What failed ends it. False when it was given up before anything was copied. */
+  private async copyFromHarbel(
+    items: readonly DiskItem[],
+    target: ShareDirTarget,
+    signal?: AbortSignal,
+  ): Promise<boolean> {
     await this.needs.awaitSaves(items);
+    if (signal?.aborted) return false;
     try {
       for (const request of buildShareDirCopyRequests(items, target))
         await this.needs.api.copyFromHarbel(request);

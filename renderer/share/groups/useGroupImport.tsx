@@ -14,15 +14,22 @@ export function useGroupImport(refresh: () => void) {
   const [isPicking, setPicking] = useState(false);
   /** Tells the openings apart: a late success ends only its own. */
   const turn = useRef(0);
+  /** Whoever closes the dialog gives up what hasn't begun. */
+  const copying = useRef<AbortController>(null);
   const add = async (picks: DiskItem[]) => {
     const mine = turn.current;
-    const isDone = await attempt(
-      () => importToOpenDir.runOrThrow(picks),
+    copying.current = new AbortController();
+    const { signal } = copying.current;
+    let isCopied = false;
+    await attempt(
+      async () => {
+        isCopied = (await importToOpenDir.runOrThrow(picks, signal)) === true;
+      },
       () => translate('导入失败'),
     );
     // A part may be there also after a failure.
     refresh();
-    if (!isDone || mine !== turn.current) return;
+    if (!isCopied || mine !== turn.current) return;
     setPicking(false);
     showToast(translate('导入成功'));
   };
@@ -40,7 +47,10 @@ export function useGroupImport(refresh: () => void) {
         confirmLoading={importToOpenDir.state.status === 'pending'}
         mainDirKey={mainDirKey ?? ''}
         onConfirm={picks => void add(picks)}
-        onClose={() => setPicking(false)}
+        onClose={() => {
+          copying.current?.abort();
+          setPicking(false);
+        }}
       />
     ),
   };
