@@ -89,6 +89,8 @@ export interface UploadStartInput {
   fileSize: number;
   /** Of the content that was hashed. */
   fileMark?: string;
+  /** It waits for no other file. */
+  goesFirst?: boolean;
   uploadInfo: UploadInfo;
   extInfo?: Record<string, unknown>;
 }

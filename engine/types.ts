@@ -212,6 +212,8 @@ export interface UploadTaskParams {
   cmdTime: number;
   cpsTime: number;
   shaTime: number;
+  /** It waits for no turn of another file. */
+  goesFirst?: boolean;
   bypassSpeedLimit?: boolean;
 }
 

@@ -73,6 +73,10 @@ export class UploadTask {
     return this.canSend && this.underway < most;
   }
 
+  get goesFirst(): boolean {
+    return this.params.goesFirst === true;
+  }
+
   private get canSend(): boolean {
     return this.missing.length > 0 && this.freeChannels.length > 0;
   }

@@ -130,10 +130,11 @@ export class Uploads implements UploadEngine {
     for (const { pulse } of [...this.running.values()]) pulse.beat();
   }
 
-  /** Gives out the free turns. Whoever gets one waits behind all others for the next. */
+  /** Gives out the free turns, and one more to what goes first. Whoever gets one waits behind all others for the next. */
   private deal(): void {
-    while (this.turns < this.mostTurns) {
-      const next = [...this.running].find(([, { task }]) => task.wantsTurn);
+    while (this.turns <= this.mostTurns) {
+      const isFree = this.turns < this.mostTurns;
+      const next = [...this.running].find(([, { task }]) => task.wantsTurn && (isFree || task.goesFirst));
       if (!next) return;
       const [taskId, running] = next;
       this.running.delete(taskId);

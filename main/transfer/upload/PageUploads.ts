@@ -55,7 +55,7 @@ export class PageUploads {
   constructor(private readonly needs: PageUploadsNeeds) {}
 
   async start(page: ShellPage, input: UploadStartInput): Promise<TransferTaskSnapshot> {
-    const { taskId, filePath, fileSize, fileMark, uploadInfo } = input;
+    const { taskId, filePath, fileSize, fileMark, goesFirst, uploadInfo } = input;
     const started = makeUploadStartSnapshot(taskId, input.fileName, fileSize);
     this.statistics.countSent();
     try {
@@ -69,6 +69,7 @@ export class PageUploads {
             ...order,
             fileSize,
             fileMark,
+            goesFirst,
             uploadInfo: { ...uploadInfo, channelCount },
           }),
         event => afterUploadEvent(event, started, uploadInfo),

@@ -128,7 +128,7 @@ export class UploadTasks {
   }
 
   private createNative(fileId: string, uin: number, order: FileUploadOrder): number {
-    const { filePath, fileSize, fileMark, uploadInfo, bypassSpeedLimit } = order;
+    const { filePath, fileSize, fileMark, goesFirst, uploadInfo, bypassSpeedLimit } = order;
     try {
       return this.needs.engine.createUploadTask({
         uin,
@@ -148,6 +148,7 @@ export class UploadTasks {
         cmdTime: 0,
         cpsTime: 0,
         shaTime: 0,
+        goesFirst,
         bypassSpeedLimit,
       });
     } catch (error) {

@@ -11,6 +11,7 @@ export function toUploadStartInput(value: unknown): UploadStartInput {
     fileName: text(input.fileName),
     fileSize: size(input.fileSize),
     fileMark: textOrNothing(input.fileMark),
+    goesFirst: input.goesFirst === true,
     uploadInfo: toUploadInfo(record(input.uploadInfo)),
   };
 }

@@ -13,6 +13,7 @@ export interface FileUploadOrder extends UploadOrder {
   /** As it was when the file was hashed. */
   fileSize: number;
   fileMark?: string;
+  goesFirst?: boolean;
   uploadInfo: UploadInfo & { channelCount: number };
   bypassSpeedLimit?: boolean;
 }

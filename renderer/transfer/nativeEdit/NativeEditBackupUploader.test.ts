@@ -11,6 +11,7 @@ import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
 import type { DiskItem } from '../../../common/diskItem';
 import type { EditTarget, FileBeside, NativeEditChange } from '../../../common/nativeOpen';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
+import { uploadPaths } from '../../../common/wire/uploadServer';
 import { openTestTransferPage } from '../../../e2e/testTransferPage';
 import { HashThreads } from '../../../engine';
 import { type AccountEdits, EditStorage } from '../../../main/nativeOpen/EditStorage';
@@ -238,6 +239,16 @@ test('of many saves during one upload the last is sent', async () => {
   await expectInCloud('e');
   await expect.poll(() => saved.filter(existsSync)).toEqual([]);
   await expect.poll(statuses).toEqual(['completed', 'completed']);
+});
+
+test('a save waits for none of the other uploads', async () => {
+  await fault({ match: { path: uploadPaths.slice }, bytesPerSecond: 1000 });
+  page.transfers.parallelism.applyUploadParallelism(10);
+  const film = 'a'.repeat(300_000);
+  await page.upload(...Array.from({ length: 12 }, (_, at) => page.file(`${at}.bin`, `${film}${at}`)));
+  await expect.poll(() => statuses().filter(status => status === 'running')).toHaveLength(10);
+  await file.save('one');
+  await expectInCloud('one');
 });
 
 test('a refused edit is told once, tried again once, and sent by its row', async () => {

@@ -166,13 +166,13 @@ export class UploadScheduler {
   }
 
   private async prepare(task: UploadTaskState): Promise<void> {
-    await this.prepareSlots.acquire();
+    await enter(this.prepareSlots, task.input);
     let instantSlot: Promise<void> | undefined;
     const gate: NetworkPhaseGate = {
       enterNetworkPhase: () => {
         if (!instantSlot) {
           this.prepareSlots.release();
-          instantSlot = this.instantSlots.acquire();
+          instantSlot = enter(this.instantSlots, task.input);
         }
         return instantSlot;
       },
@@ -197,7 +197,7 @@ export class UploadScheduler {
   private async upload(task: UploadTaskState): Promise<void> {
     const { input, prepareResult } = task;
     if (task.status !== 'ready' || !prepareResult) return;
-    await this.uploadSlots.acquire(undefined, this.filesAhead(prepareResult));
+    await enter(this.uploadSlots, input, this.filesAhead(prepareResult));
     try {
       if (task.canceled || this.holds(task)) return;
       this.move(task, 'uploading');
@@ -295,6 +295,10 @@ export class UploadScheduler {
     });
   }
 }
+
+/** What somebody has just saved in a local program goes before all others, and needn't wait until one of them ends. */
+const enter = (slots: PrioritySemaphore, { nativeEditFileId }: UploadTaskInput, ahead?: number) =>
+  nativeEditFileId ? slots.acquire(1, 2 * slots.limit) : slots.acquire(undefined, ahead);
 
 const keyOf = ({ status, totalBytes, errorMessage, errorCode, errorReason }: TransferTaskSnapshot) =>
   [status, totalBytes, errorMessage, errorCode, errorReason].join('|');

@@ -75,7 +75,7 @@ class FileOnItsWay {
   send(): Promise<TransferTaskSnapshot> {
     const { needs, input, params } = this;
     const { core, contexts, perf, platform } = needs;
-    const { taskId, fileName, filePath } = input;
+    const { taskId, fileName, filePath, nativeEditFileId } = input;
     const { fileSize, videoInfo } = params;
     const fileMark = contexts.get(taskId)?.fileMark;
 
@@ -121,6 +121,7 @@ class FileOnItsWay {
           fileName,
           fileSize,
           fileMark,
+          goesFirst: Boolean(nativeEditFileId),
           uploadInfo: uploadInfoOf(params),
           extInfo,
         })
