@@ -291,6 +291,14 @@ test('a date at the beginning of a line stays, and lists begin and go on with th
   await heard(`<p>24. December</p><ol>${item('a')}${item('b')}</ol>`);
 });
 
+test('a new item above a ticked one leaves it its tick', async () => {
+  const item = (text: string, list: string) => `<li data-list="${list}">${text}</li>`;
+  await openRichText(`<ul>${item('milk', 'checked')}</ul>`);
+  await type('');
+  for (const key of ['Enter', 'ArrowUp', 'b', 'Control+End', 'Enter', 'c']) await page.keyboard.press(key);
+  await heard(`<ul>${item('b', 'unchecked')}${item('milk', 'checked')}${item('c', 'unchecked')}</ul>`);
+});
+
 test('a new line leaves the dates of those below', async () => {
   await openMarkdown('24. a\n25. b');
   await type('');

@@ -5,10 +5,10 @@ import { translate } from '../../../foundation/i18n/i18n';
 import { attempt } from '../../../kit/message/attempt';
 import { changesBetween } from '../changesBetween';
 import { EditorText, type WriteListener } from '../EditorText';
-import { beginList } from './beginList';
 import { richTextFormats } from './formats';
 import { insertLinesAtOnce } from './insertLinesAtOnce';
 import { insertPictures } from './insertPictures';
+import { listKeys } from './listKeys';
 import { pickPicture } from './pickPicture';
 import { pictureTypes } from './pictureAddress';
 import { storedForm } from './storedForm';
@@ -51,7 +51,7 @@ export class RichText {
           handlers: { image: () => void attempt(() => pickPicture(quill)) },
         },
         history: { userOnly: true },
-        keyboard: { bindings: { 'list autofill': { handler: beginList } } },
+        keyboard: { bindings: listKeys },
         table: true,
         uploader: {
           mimetypes: pictureTypes,
