@@ -351,12 +351,15 @@ test('a copied line that is pasted behind the words of a list stays in the list'
   await heard(list('ba'));
 });
 
-test('new words in the place of a whole line leave the next one', async () => {
+test.each([
+  { words: 'in the place of a whole line', clickCount: 3, line: 'cd' },
+  { words: 'behind two clicks at the end of a line', clickCount: 2, line: 'acd' },
+])('new words $words leave the next one', async ({ clickCount, line }) => {
   const item = '<ul><li data-list="bullet">b</li></ul>';
   await openRichText(`<p>a</p>${item}`);
-  await page.click('.ql-editor p', { clickCount: 3 });
+  await page.click('.ql-editor p', { clickCount });
   await page.keyboard.type('cd');
-  await heard(`<p>cd</p>${item}`);
+  await heard(`<p>${line}</p>${item}`);
 });
 
 test('new words in the place of a whole note leave nothing of it', async () => {

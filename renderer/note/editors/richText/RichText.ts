@@ -94,6 +94,7 @@ export class RichText {
       leaveScript(quill);
       keepLineEnd(quill);
     });
+    quill.root.addEventListener('dblclick', () => leaveLineEnd(quill));
     quill.root.addEventListener('dragover', takePictures);
     quill.root.addEventListener('click', stayInLinks);
   }
@@ -194,6 +195,13 @@ function keepLineEnd(quill: Quill): void {
   const last = range.length - 1;
   if (quill.getText(range.index + last, 1) === '\n')
     quill.setSelection(range.index, last, Quill.sources.SILENT);
+}
+
+/** Two clicks behind the last word of a line select its end, unseen. New words would join the next line to this one. */
+function leaveLineEnd(quill: Quill): void {
+  const range = quill.getSelection();
+  if (range?.length === 1 && quill.getText(range) === '\n')
+    quill.setSelection(range.index, 0, Quill.sources.SILENT);
 }
 
 /** A click on a link leads into its words, as everywhere in the text. With Control it opens. */
