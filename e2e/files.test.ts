@@ -38,7 +38,8 @@ const select = (name: string) => row(name).click(besideName);
 async function chooseFrom(menu: string, entry: string): Promise<void> {
   // The side bar has a "更多" of its own.
   await page.locator('.files-page').getByRole('button', { name: menu, exact: true }).click();
-  await page.getByRole('menuitem', { name: entry }).click();
+  // Many people double-click everything.
+  await page.getByRole('menuitem', { name: entry }).dblclick({ delay: 50 });
 }
 
 test('folders are made, renamed and filled, and what was deleted comes back', async () => {

@@ -37,7 +37,8 @@ const groupHead = () => page.locator('.note-groups-head__button');
 const heads = (text: string) => expect.poll(() => groupHead().textContent()).toBe(text);
 const showGroup = async (name: string) => {
   await groupHead().click();
-  await page.getByRole('dialog').getByRole('button', { name }).click();
+  // Many people double-click everything.
+  await page.getByRole('dialog').getByRole('button', { name }).dblclick({ delay: 50 });
 };
 const refuse = (...names: string[]) =>
   notes.user.control(

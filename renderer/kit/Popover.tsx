@@ -2,6 +2,7 @@ import { Popover as Base } from '@base-ui/react/popover';
 import { type KeyboardEvent, type ReactNode, type RefObject, useCallback, useRef } from 'react';
 import { useCoveredMenu } from '../foundation/page/blockingOverlay';
 import { type Anchor, comesFromAnchor } from './anchor';
+import { dropSecondClick } from './dropSecondClick';
 import { fromFirstOpening } from './fromFirstOpening';
 import { useReturnFocus } from './useReturnFocus';
 import './Popover.css';
@@ -68,6 +69,7 @@ export const Popover = fromFirstOpening(function Popover(props: PopoverProps) {
             ref={focusAtOnce}
             className="lu-popover"
             onKeyDown={walkEntries}
+            onClickCapture={dropSecondClick}
             aria-label={props.label}
             // Not its first entry, which a second Enter would press.
             initialFocus={keepFocus ? false : (beginning ?? panel)}

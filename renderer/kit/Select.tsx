@@ -1,5 +1,6 @@
 import { Select as Base } from '@base-ui/react/select';
 import type { KeyboardEvent } from 'react';
+import { dropSecondClick } from './dropSecondClick';
 import { KitIcon } from './icons/KitIcon';
 import { joinClasses } from './joinClasses';
 import './menu/Menu.css';
@@ -65,6 +66,7 @@ export function Select<Value extends string | number>(props: SelectProps<Value>)
           <Base.Popup
             className="lu-menu lu-select__list"
             onKeyDown={chooseOnArrow ? chooseNeighbour : undefined}
+            onClickCapture={dropSecondClick}
           >
             {options.map(option => (
               <Base.Item key={option.value} className="lu-menu__item" value={option.value}>

@@ -4,6 +4,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { useCoveredMenu } from '../../foundation/page/blockingOverlay';
 import { isFocusShown } from '../../foundation/page/keepFocusOnPress';
 import { type Anchor, comesFromAnchor, nameOfAnchor } from '../anchor';
+import { dropSecondClick } from '../dropSecondClick';
 import { fromFirstOpening } from '../fromFirstOpening';
 import type { IconId } from '../icons/icons';
 import { KitIcon } from '../icons/KitIcon';
@@ -101,6 +102,7 @@ export const Menu = fromFirstOpening(function Menu({
             ref={focusAtOnce}
             finalFocus={false}
             onKeyDown={closeOnTab}
+            onClickCapture={dropSecondClick}
             className={joinClasses('lu-menu', position && 'lu-menu--at-pointer')}
             aria-label={label ?? nameOfAnchor(anchor) ?? translate('操作')}
           >
