@@ -419,6 +419,14 @@ test('rows that are pasted one after the other stay apart', async () => {
   expect(await page.locator('.ql-editor tr').allInnerTexts()).toEqual(['a\tb', 'c\td']);
 });
 
+test('a table that is pasted amid the words of a list parts them', async () => {
+  await openRichText('<ul><li data-list="bullet">ab</li></ul>');
+  await page.click('.ql-editor li');
+  for (const key of ['End', 'ArrowLeft']) await page.keyboard.press(key);
+  await paste('<table><tr><td>c</td><td>d</td></tr></table>', 'text/html');
+  expect(await page.locator('.ql-editor li, .ql-editor td').allInnerTexts()).toEqual(['a', 'c', 'd', 'b']);
+});
+
 test('what is typed into a cell stays there when somebody else has put a row above it', async () => {
   const table = (...rows: string[]) => `<table>${rows.map(row => `<tr>${row}</tr>`).join('')}</table>`;
   const below = ['<td>a</td><td>b</td>', '<td>c</td><td>d</td>'];

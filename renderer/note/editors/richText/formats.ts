@@ -107,7 +107,13 @@ class NoteClipboard extends Clipboard {
       endsPlainLine(content) && !this.keepsLineEnd(formats)
         ? content.slice(0, content.length() - 1)
         : content;
-    return formats.table ? inOneCell(fitting) : withOwnRows(fitting);
+    if (formats.table) return inOneCell(fitting);
+    const lines = withOwnRows(fitting);
+    const isBehindWords = this.quill.getLine(this.quill.getSelection()!.index)[1] > 0;
+    // Otherwise the first cell of a table would take those words in.
+    return isBehindWords && lines.ops[0]?.attributes?.table
+      ? new Delta().insert('\n', kept).concat(lines)
+      : lines;
   }
 
   /** In a list, a cell or an aligned line it only parts whole lines. Elsewhere the words before it would leave the list. */
