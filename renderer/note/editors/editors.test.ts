@@ -245,7 +245,7 @@ const paste = (text: string, type = 'text/plain') =>
       const clipboardData = new DataTransfer();
       clipboardData.setData(type, text);
       const paste = new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true });
-      document.querySelector('.ql-editor')!.dispatchEvent(paste);
+      document.querySelector('[contenteditable]')!.dispatchEvent(paste);
     },
     [text, type] as const,
   );
@@ -397,6 +397,18 @@ test('the end of a line can be moved alone', async () => {
   await heard('<p>a</p><p>bc</p>');
 });
 
+test.each([
+  { note: 'a note', open: openRichText, lines: (text: string) => `<p>${text}</p><p>c</p>` },
+  { note: 'a Markdown note', open: openMarkdown, lines: (text: string) => `${text}\nc` },
+])('what is pasted in the place of a whole line of $note leaves the next one', async ({ open, lines }) => {
+  for (const pasted of ['b', 'b\n']) {
+    await open(lines('a'));
+    await page.getByText('a', { exact: true }).click({ clickCount: 3 });
+    await paste(pasted);
+    await heard(lines('b'));
+  }
+});
+
 test('lines that are pasted into a cell stay in it, also as a list', async () => {
   await openRichText('<table><tr><td>a</td><td>b</td></tr></table>');
   await page.click('td');
@@ -502,6 +514,13 @@ test('a picture comes into its place while the person types on', async () => {
   await page.keyboard.type('NEWWORD', { delay: 10 });
   await expect.poll(async () => (await stored()).replace(picture, '|')).toBe('<p>a|NEWWORDc</p>');
   expect((await stored()).length).toBeLessThan(1_000_000);
+});
+
+test('a picture in the place of a whole line leaves the next one', async () => {
+  await openRichText('<p>a</p><p>b</p>');
+  await page.focus('.ql-editor');
+  await insertPicture(20, 20, 0, 2);
+  await expect.poll(async () => (await stored()).replace(picture, '|')).toBe('<p>|</p><p>b</p>');
 });
 
 test('whoever types on once a picture is there writes behind it', async () => {

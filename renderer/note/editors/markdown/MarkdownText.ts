@@ -26,7 +26,17 @@ export class MarkdownText {
         EditorView.contentAttributes.of({ 'aria-label': translate('笔记正文') }),
         EditorState.phrases.of(editorWords()),
         EditorView.updateListener.of(({ docChanged }) => docChanged && this.text.changed()),
-        EditorView.domEventHandlers({ blur: () => this.text.tellNow(), keydown: keepLineEnd }),
+        EditorView.domEventHandlers({
+          blur: () => this.text.tellNow(),
+          keydown: ({ key, ctrlKey, metaKey }, view) => {
+            // The second key is that of words that are being composed.
+            if ((key.length === 1 || key === 'Process') && !ctrlKey && !metaKey) keepLineEnd(view);
+          },
+          paste: ({ clipboardData }, view) => {
+            // Whole lines bring their own.
+            if (!clipboardData?.getData('text/plain').endsWith('\n')) keepLineEnd(view);
+          },
+        }),
       ],
     });
     this.view = view;
@@ -83,9 +93,7 @@ function endDatedLine(view: EditorView): boolean {
 }
 
 /** Three clicks select a line with its end. New words take the place of those in it, and the next line stays one. */
-function keepLineEnd({ key, ctrlKey, metaKey }: KeyboardEvent, view: EditorView): void {
-  // The second key is that of words that are being composed.
-  if ((key.length > 1 && key !== 'Process') || ctrlKey || metaKey) return;
+function keepLineEnd(view: EditorView): void {
   const { doc, selection } = view.state;
   const { from, to } = selection.main;
   // Of a whole note nothing stays.

@@ -14,6 +14,7 @@ import { pictureTypes } from './pictureAddress';
 import { storedForm } from './storedForm';
 import { withRowsOf } from './tables';
 import { finishTools, richTextToolbar } from './tools';
+import { withoutLineEnd } from './withoutLineEnd';
 import { wordDone } from './wordDone';
 
 const imageWithPicture = /(<img\s[^>]*?\bsrc=")(data:image\/\w+;base64,[\w+/=]+)/g;
@@ -189,12 +190,8 @@ function leaveScript(quill: Quill): void {
 /** Three clicks select a line with its end. New words take the place of those in it, and the next line stays one. */
 function keepLineEnd(quill: Quill): void {
   const range = quill.getSelection();
-  if (!range?.length || quill.getLine(range.index)[1]) return;
-  // No next line has words. Of a whole note nothing stays.
-  if (range.index + range.length === quill.getLength() - 1) return;
-  const last = range.length - 1;
-  if (quill.getText(range.index + last, 1) === '\n')
-    quill.setSelection(range.index, last, Quill.sources.SILENT);
+  const replaced = range && withoutLineEnd(quill, range);
+  if (replaced !== range) quill.setSelection(replaced, Quill.sources.SILENT);
 }
 
 /** Two clicks behind the last word of a line select its end, unseen. New words would join the next line to this one. */

@@ -5,6 +5,7 @@ import Clipboard from 'quill/modules/clipboard.js';
 import { isSafeAddress } from '../../../foundation/html/sanitizeHtml';
 import { copiedForm } from './storedForm';
 import { cellOf, inOneCell, plainText, simplifyTables, withOwnRows } from './tables';
+import { withoutLineEnd } from './withoutLineEnd';
 
 /** All that a text keeps. */
 export const richTextFormats = [
@@ -82,10 +83,8 @@ function keepLines(part: Text): void {
   part.remove();
 }
 
-function endsPlainLine({ ops }: Delta): boolean {
-  const last = ops.at(-1);
-  return !last?.attributes && String(last?.insert).endsWith('\n');
-}
+const endsLine = ({ ops }: Delta): boolean => String(ops.at(-1)?.insert).endsWith('\n');
+const endsPlainLine = (text: Delta): boolean => endsLine(text) && !text.ops.at(-1)!.attributes;
 
 /** Reads HTML, of stored notes as well as pasted. */
 class NoteClipboard extends Clipboard {
@@ -121,6 +120,15 @@ class NoteClipboard extends Clipboard {
     if (!(list || table || align || indent)) return true;
     const { index, length } = this.quill.getSelection()!;
     return this.quill.getLine(index)[1] === 0 && this.quill.getText(index + length, 1) !== '\n';
+  }
+
+  /** In the place of a whole line, words leave its end. Whole lines and tables bring their own. */
+  override onPaste(range: Range, pasted: { html?: string; text?: string }): void {
+    const content = this.convert(pasted, this.quill.getFormat(range.index));
+    const { index, length } = endsLine(content) ? range : withoutLineEnd(this.quill, range);
+    this.quill.updateContents(new Delta().retain(index).delete(length).concat(content), Quill.sources.USER);
+    this.quill.setSelection(index + content.length(), Quill.sources.SILENT);
+    this.quill.scrollSelectionIntoView();
   }
 
   override onCopy(range: Range, isCut: boolean): { html: string; text: string } {

@@ -2,6 +2,7 @@ import Quill, { Delta, type Range } from 'quill';
 import { translate } from '../../../foundation/i18n/i18n';
 import { showFailure } from '../../../kit/message/feedbackToast';
 import { pictureAddress } from './pictureAddress';
+import { withoutLineEnd } from './withoutLineEnd';
 import { wordDone } from './wordDone';
 
 const { USER, SILENT } = Quill.sources;
@@ -9,9 +10,10 @@ const { USER, SILENT } = Quill.sources;
 /** Puts pictures in the place of a selection. Reading them takes a while, in which the person types on. */
 export async function insertPictures(
   quill: Quill,
-  { index, length }: Range,
+  range: Range,
   files: (Blob | Promise<Blob>)[],
 ): Promise<void> {
+  const { index, length } = withoutLineEnd(quill, range);
   quill.history.cutoff();
   // To the history, deleting nothing is a change, too.
   if (length) quill.deleteText(index, length, USER);
