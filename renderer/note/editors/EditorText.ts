@@ -18,7 +18,7 @@ interface EditorTextNeeds<Contents> extends WriteListener {
 }
 
 /** In milliseconds: so long what is typed waits at most for what was written elsewhere. */
-const patience = 500;
+const patience = 2000;
 
 /**
  * Keeps an editor and its page together. The page gives back each text that it was told, a little later, when more has

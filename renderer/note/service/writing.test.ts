@@ -199,12 +199,7 @@ function sitDown({ notes, dice, groups: [a, b], words, unsure, isAlone }: Desk) 
   return { device, state, act: () => dice.pick(all)() };
 }
 
-const shuffles = [
-  { machines: 1, seeds: 60 },
-  { machines: 2, seeds: 20 },
-].flatMap(({ machines, seeds }) => Array.from({ length: seeds }, (_, seed) => ({ machines, seed })));
-
-test.each(shuffles)('no word gets lost: machines $machines, shuffle $seed', async ({ machines, seed }) => {
+function startNotes(): TestNotes {
   vi.useFakeTimers({ now: Date.parse('2026-01-01') });
   vi.stubGlobal('window', new EventTarget());
   const notes = openTestNotes();
@@ -213,6 +208,34 @@ test.each(shuffles)('no word gets lost: machines $machines, shuffle $seed', asyn
     vi.unstubAllGlobals();
     vi.useRealTimers();
   });
+  return notes;
+}
+
+test('whoever writes on while the service answers late does so in the newest text', async () => {
+  const notes = startNotes();
+  const id = notes.add('one');
+  const device = notes.device();
+  const writer = new Writer(device);
+  const { service } = device.page;
+  void service.lists.load();
+  await pass(1);
+  service.selectNote(id);
+  void service.lists.loadDetail(id);
+  await pass(11);
+  notes.change(id, 'one two');
+  notes.weather = () => ({ delayMs: 1500 });
+  writer.write('three');
+  await pass(15);
+  expect(notes.bodies()).toEqual(['one two three']);
+});
+
+const shuffles = [
+  { machines: 1, seeds: 60 },
+  { machines: 2, seeds: 20 },
+].flatMap(({ machines, seeds }) => Array.from({ length: seeds }, (_, seed) => ({ machines, seed })));
+
+test.each(shuffles)('no word gets lost: machines $machines, shuffle $seed', async ({ machines, seed }) => {
+  const notes = startNotes();
   const isSingle = machines === 1;
   const isAlone = isSingle && seed % 2 === 1;
   notes.isOlder = isSingle && seed % 4 === 1;
