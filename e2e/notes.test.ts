@@ -180,6 +180,15 @@ test('a note that was written elsewhere keeps its table and its colours when som
   expect(body).toMatch(/color: rgb\(15, 88, 85\);">带上雨衣!</);
 });
 
+test('whoever double-clicks a size for the next words replaces none of those behind it', async () => {
+  const words = 'word '.repeat(60);
+  await begin(words);
+  await button('字号').click();
+  await button('大号').dblclick({ delay: 50 });
+  await keyboard.type('!');
+  await expect.poll(() => editor().textContent()).toBe(`${words}!`);
+});
+
 test('a quit in the middle of a composed word keeps its letters', async () => {
   await begin('中文');
   const session = await page.page().context().newCDPSession(page.page());

@@ -1,6 +1,7 @@
 import type Quill from 'quill';
 import type BaseTheme from 'quill/themes/base.js';
 import { translate } from '../../../foundation/i18n/i18n';
+import { dropSecondClick } from '../../../kit/dropSecondClick';
 import './toolIcons';
 
 export const richTextToolbar = [
@@ -17,6 +18,11 @@ export function finishTools(quill: Quill, toolbar: Element): void {
   nameTools(toolbar);
   for (const picker of (quill.theme as BaseTheme).pickers) {
     const { container } = picker;
+    const choices = container.querySelector('.ql-picker-options')!;
+    // It would select a word of the note, which the next key replaces.
+    choices.addEventListener('click', event =>
+      dropSecondClick({ currentTarget: choices, detail: (event as MouseEvent).detail }),
+    );
     container.addEventListener('keydown', event => {
       if (event.key !== ' ') return;
       event.preventDefault();
