@@ -80,6 +80,12 @@ test("only the client's own keys do something", async () => {
   await expect.poll(zoom).toBe(120);
   xdotool('key', 'ctrl+0');
   await expect.poll(zoom).toBe(100);
+  const fillsScreen = () =>
+    index.evaluate(() => outerWidth === screen.width && outerHeight === screen.height);
+  for (const fills of [true, false]) {
+    xdotool('key', 'F11');
+    await expect.poll(fillsScreen).toBe(fills);
+  }
 
   // The settings window comes last: what the other keys open or close would be there or gone by then.
   xdotool('key', 'ctrl+comma');

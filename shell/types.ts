@@ -514,7 +514,6 @@ export type MenuRole =
   | 'copy'
   | 'paste'
   | 'selectAll'
-  | 'toggleFullScreen'
   | 'minimize'
   | 'zoom'
   | 'front'

@@ -82,7 +82,7 @@ export class MainWindow {
       if (!tabBar.destroyed) tabBarView.remove();
     });
 
-    this.buildMenu(tabs);
+    this.buildMenu(window, tabs);
     if (isDevelopment) {
       tabs.enableDevToolsShortcut();
       tabs.attachDevToolsShortcut(tabBar);
@@ -153,7 +153,7 @@ export class MainWindow {
     ]);
   }
 
-  private buildMenu(tabs: TabManager): void {
+  private buildMenu(window: ShellWindow, tabs: TabManager): void {
     const { registry, settings, settingsWindow, upgradeService } = this.needs;
     buildApplicationMenu(this.needs, {
       openSettings: () => settingsWindow.open(),
@@ -165,6 +165,9 @@ export class MainWindow {
         const tenths = Math.round(10 * change(tabs.zoom));
         tabs.zoom = Math.min(Math.max(tenths, 1), 50) / 10;
         settings.setZoom(tabs.zoom);
+      },
+      toggleFullScreen() {
+        if (window.focused) window.setFullScreen(!window.fullScreen);
       },
     });
   }

@@ -10,6 +10,7 @@ interface MenuActions {
   refresh(page: ShellPage): void;
   toggleDevTools(): void;
   zoom(change: (factor: number) => number): void;
+  toggleFullScreen(): void;
 }
 
 const separator: MenuItem = { kind: 'separator' };
@@ -78,7 +79,7 @@ export function buildApplicationMenu(
     action('放大', () => actions.zoom(factor => factor + 0.1), 'CommandOrControl+Plus'),
     action('缩小', () => actions.zoom(factor => factor - 0.1), 'CommandOrControl+-'),
     separator,
-    role('toggleFullScreen', '全屏'),
+    action('全屏', actions.toggleFullScreen, 'F11'),
   ]);
 
   const window = menu('窗口', [

@@ -26,8 +26,8 @@ export function watchKeys(connection: Connection): void {
     event => {
       if (!event.isTrusted) return;
       const { key, shiftKey: shift, ctrlKey: control, altKey: alt, metaKey: meta } = event;
-      // What is typed is the page's own affair.
-      if (control || alt || meta || key.length > 1)
+      // What is typed is the page's own affair. A held F11 would fill the screen and give it back in turns.
+      if (control || alt || meta || (key.length > 1 && !event.repeat))
         connection.tell({ kind: 'key', key: { key, shift, control, alt, meta } });
       const name = nameOf(event);
       if (browserKeys.has(name)) event.preventDefault();
