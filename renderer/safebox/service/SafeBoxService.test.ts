@@ -1,6 +1,8 @@
 import { generateKeyPairSync } from 'node:crypto';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { DiskItem } from '../../../common/diskItem';
+import type { UserInfo } from '../../foundation/account/records';
+import { userActions } from '../../foundation/account/userSlice';
 import { ApiError, RequestProtocolError } from '../../foundation/errors';
 import { createAppStore } from '../../mainPage/appStore';
 import { SafeBoxApi } from '../api/SafeBoxApi';
@@ -79,6 +81,7 @@ function openBox({ files = 3, isOpen = true, hasMovedIn = async () => true } = {
   const shown = () => store.getState().safeBox;
   return {
     service,
+    store,
     answers,
     held,
     nativeOpen,
@@ -331,12 +334,14 @@ test.for([
   { answer: refusal(25700), status: 'not_member' },
   { answer: refusal(25701), status: 'vip_expired' },
   { answer: refusal(25702), status: 'not_setup' },
+  { answer: refusal(25702), status: 'not_member', isMember: false },
   { answer: {}, status: 'not_setup' },
   { answer: { safe_box_pdirkey: 'above', safe_box_dirkey: 'box' }, status: 'ready' },
   { answer: noLine(), status: 'unknown', fails: true },
   { answer: refusal(1000), status: 'unknown', fails: true },
-])('a check of the status ends in $status', async ({ answer, status, fails = false }) => {
+])('a check of the status ends in $status', async ({ answer, status, isMember = true, fails = false }) => {
   const box = openBox({ isOpen: false });
+  if (!isMember) box.store.dispatch(userActions.userFulfilled({ vipType: 0, vipDetail: {} } as UserInfo));
   await box.service.lock();
   box.answers.SafeBoxCheckStatus = () => answer;
   const hasFailed = await box.service.status.check().then(

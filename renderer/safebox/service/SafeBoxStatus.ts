@@ -29,7 +29,8 @@ export class SafeBoxStatus {
     } catch (error) {
       const refusal = refusalOf(error);
       if (!refusal) throw error;
-      if (turn === this.turn) this.set(refusal.status);
+      const isForMembers = refusal.status === 'not_setup' && !this.isMember;
+      if (turn === this.turn) this.set(isForMembers ? 'not_member' : refusal.status);
     }
     return this.known;
   };
