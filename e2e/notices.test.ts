@@ -115,3 +115,15 @@ test('what nobody has asked for leaves the keys to a writer, and then comes one 
   await startAnew();
   expect(await nextNotice()).toBe('半价');
 });
+
+test('whose drive another machine has filled is offered more room beside the upload that needs it', async () => {
+  await machine.cloudClient().control('PATCH', `accounts/${demoAccount}`, { total_space: 1 });
+  const page = await client.page('index');
+  const file = path.join(machine.env.HOME!, 'more.txt');
+  writeFileSync(file, 'more');
+  await page.locator('.side-entry', { hasText: '文件' }).click();
+  await dropFiles(page, [file]);
+  const transfers = transferPage(page);
+  await transfers.open('上传');
+  await transfers.row('more.txt').getByText('购买容量').waitFor();
+});

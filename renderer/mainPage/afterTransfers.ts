@@ -6,6 +6,7 @@ import type { ServiceContainer } from '../foundation/container/ServiceContainer'
 import { type SafeBoxService, safeBoxServiceToken } from '../safebox/service/SafeBoxService';
 import { classifyFileKind } from '../telemetry/classifyFileKind';
 import { beaconUploadResult } from '../telemetry/usageBeacon';
+import { isStorageFullError } from '../transfer/list/model/isStorageFullError';
 import type {
   OfflineTaskCompletedEvent,
   UploadCompletedEvent,
@@ -54,8 +55,11 @@ export const createTransferFollowUps = ({ container, refreshers, dirRefreshes }:
       showFilesIn(pdirKey);
       if (kind === 'photo' || kind === 'video') refreshers.album.schedule();
     },
-    onUploadFailed: ({ fileName }: UploadFailedEvent): void =>
-      beaconUploadResult(false, classifyFileKind(fileName)),
+    onUploadFailed({ fileName, errorCode }: UploadFailedEvent): void {
+      beaconUploadResult(false, classifyFileKind(fileName));
+      // Another machine may have filled the drive.
+      if (isStorageFullError(errorCode)) refreshers.userInfo.schedule();
+    },
     onDownloadCompleted: refreshers.feed.schedule,
     onOfflineTaskCompleted({ dirKey }: OfflineTaskCompletedEvent): void {
       refreshers.userInfo.schedule();
