@@ -2,13 +2,13 @@ import { isDomainError, messageOf, NetworkOfflineError, RequestProtocolError } f
 import { translate } from '../../foundation/i18n/i18n';
 import { isOfflineError } from '../../foundation/network/useAsyncAction';
 
-/** The service's code for a password that isn't the account's. */
-const wrongPassword = 1902;
+/** The service's codes about the independent password, but for the one that refuses too many tries. */
+const isPasswordRefused = (code: number) => code >= 1901 && code <= 1916 && code !== 1905;
 
 /** Why a password check has failed. Only the service can say that the password is wrong. */
 export function passwordFailureText(failure: unknown): string {
   const cause = failure instanceof Error && isDomainError(failure.cause) ? failure.cause : failure;
-  if (cause instanceof RequestProtocolError && cause.ret === wrongPassword) {
+  if (cause instanceof RequestProtocolError && isPasswordRefused(cause.ret)) {
     return translate('密码错误，请重新输入');
   }
   if (isOfflineError(cause)) return new NetworkOfflineError().message;
