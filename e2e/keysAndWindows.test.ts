@@ -107,7 +107,7 @@ test('the first paste finds files that were copied before', async () => {
   expect(pasted).toEqual({ type: 'file', filePaths, isCut: false });
 });
 
-/** Somebody looks into the settings, comes back and types an x. */
+/** Somebody looks into the settings, comes back, minimises the window for a while and types an x. */
 async function lookElsewhere(): Promise<void> {
   // While a test is connected, pages never notice that they lose the focus.
   await client.browser.close();
@@ -115,6 +115,11 @@ async function lookElsewhere(): Promise<void> {
   await until(() => activeWindow() === '设置');
   xdotool('key', 'alt+F4');
   await until(() => activeWindow().includes('Harbel'));
+  const window = xdotool('getactivewindow');
+  xdotool('windowminimize', '--sync', window);
+  await machine.activate(window);
+  // The browser hears of it a moment later.
+  await wait(500);
   xdotool('key', 'x');
   client = await Client.connect(client.program, machine.userData);
   index = await client.page('index');
@@ -135,9 +140,11 @@ test('whoever has half typed a name and looks into another window goes on with i
   await index.getByText('新建相册', { exact: true }).click();
   const name = () => index.getByRole('textbox', { name: '新建相册' });
   await name().fill('半');
+  // Once more with a window that fills the screen.
+  xdotool('key', 'F11');
   await lookElsewhere();
   await expect.poll(() => name().inputValue()).toBe('半x');
-  xdotool('key', 'Escape');
+  xdotool('key', 'F11', 'Escape');
   await name().waitFor({ state: 'detached' });
   await index.getByRole('button', { name: '文件', exact: true }).click();
 });

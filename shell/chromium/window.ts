@@ -60,6 +60,9 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
   private inputBlocks = 0;
   private isReady = false;
   private isClosing = false;
+  /** Once a window was minimised, the browser gives its keys to nobody. */
+  private hasLostKeys = false;
+  private wasFullScreen = false;
   private lastDeath = Number.NEGATIVE_INFINITY;
   private stopAwaitingFrame: Stop = () => {};
 
@@ -78,6 +81,14 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
     });
     this.page = content === 'frame' ? null : this.makePage(content);
     this.focusChanged.on(focused => focused && this.focusedView?.takeFocus());
+    this.focusChanged.on(() => this.regainKeys());
+    this.minimizedChanged.on(minimized => {
+      this.hasLostKeys ||= minimized;
+      this.regainKeys();
+      // The browser doesn't notice that a window comes back which fills the screen, and would leave it dead.
+      if (minimized) this.wasFullScreen = this.fullScreen;
+      if (this.wasFullScreen) this.setFullScreen(!minimized);
+    });
     this.resized.on(() => void this.redraw());
   }
 
@@ -297,6 +308,12 @@ export class BrowserWindow extends TrackedWindow implements ShellWindow {
       this.inPage(() => setLook(session, title, background));
       this.showIcon();
     });
+  }
+
+  private regainKeys(): void {
+    if (!this.hasLostKeys || this.minimized || !this.focused) return;
+    this.hasLostKeys = false;
+    this.inPage(session => session.send('Page.bringToFront'));
   }
 
   /** Some desktops miss the first picture in a new size, and show the old one until something moves. */
