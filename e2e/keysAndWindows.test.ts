@@ -108,12 +108,14 @@ test('the first paste finds files that were copied before', async () => {
 });
 
 /** Somebody looks into the settings, comes back, minimises the window for a while and types an x. */
-async function lookElsewhere(): Promise<void> {
+async function lookElsewhere({ opensSettings = true } = {}): Promise<void> {
   // While a test is connected, pages never notice that they lose the focus.
   await client.browser.close();
-  xdotool('key', 'ctrl+comma');
-  await until(() => activeWindow() === '设置');
-  xdotool('key', 'alt+F4');
+  if (opensSettings) {
+    xdotool('key', 'ctrl+comma');
+    await until(() => activeWindow() === '设置');
+    xdotool('key', 'alt+F4');
+  }
   await until(() => activeWindow().includes('Harbel'));
   const window = xdotool('getactivewindow');
   xdotool('windowminimize', '--sync', window);
@@ -146,6 +148,20 @@ test('whoever has half typed a name and looks into another window goes on with i
   await expect.poll(() => name().inputValue()).toBe('半x');
   xdotool('key', 'F11', 'Escape');
   await name().waitFor({ state: 'detached' });
+  await index.getByRole('button', { name: '文件', exact: true }).click();
+});
+
+test('whoever looks into another window goes on with what is half written to the service', async () => {
+  await index.getByRole('button', { name: '用户头像' }).click();
+  await index.getByRole('button', { name: '帮助与反馈' }).click();
+  const text = () => index.frameLocator('iframe').getByRole('textbox');
+  await text().fill('半');
+  // Pages of the service keep the key that opens them.
+  await lookElsewhere({ opensSettings: false });
+  await expect.poll(() => text().inputValue()).toBe('半x');
+  await text().fill('');
+  xdotool('key', 'Escape');
+  await text().waitFor({ state: 'detached' });
   await index.getByRole('button', { name: '文件', exact: true }).click();
 });
 

@@ -47,7 +47,9 @@ const views = {
     }
     // Not the element's own: that one does nothing while the element counts as focused though another view has the
     // keys, and leaving it first would take the focus from a field in which somebody types.
-    view.contentWindow?.focus();
+    // A page of the service in the view that had the keys gets them back.
+    const focused = view.contentDocument?.activeElement;
+    (focused?.tagName === 'IFRAME' ? (focused as HTMLIFrameElement) : view).contentWindow?.focus();
   },
   remove(view: HTMLIFrameElement): void {
     view.remove();
