@@ -27,7 +27,7 @@ export class Engine {
   readonly pageGone = new Signal<[page: ShellPage, reason: string, exitCode: number | undefined]>();
   readonly resized = new Signal<[frameId: string, size: Size]>();
   /** With a window's close button. */
-  readonly closeAsked = new Signal<[frameId: string]>();
+  readonly closeAsked = new Signal<[frameId: string, refuse: () => void]>();
   readonly focused = new Signal<[window: XWindow]>();
   readonly frames = new Deferred<Frames>();
   readonly opener = new Deferred<WindowOpener>();
@@ -112,7 +112,7 @@ export class Engine {
     frames.pageGone.on((...gone) => this.pageGone.emit(...gone));
     desk.keyPressed.on(key => keys.press(key));
     desk.resized.on((frameId, size) => this.resized.emit(frameId, size));
-    frames.closeAsked.on(frameId => this.closeAsked.emit(frameId));
+    frames.closeAsked.on((frameId, refuse) => this.closeAsked.emit(frameId, refuse));
     x11?.focused.on(window => this.focused.emit(window));
     // The browser works them off in their order: the first window needn't wait for the answers.
     const prepared = Promise.all([

@@ -51,8 +51,8 @@ const levels: Record<string, ConsoleLine['level']> = { debug: 0, warning: 2, err
 /** Follows every frame of every window, and tells the pages what happens in theirs. */
 export class Frames {
   readonly windowOpened = new Signal<[target: Target]>();
-  /** The user wants to close the window. */
-  readonly closeAsked = new Signal<[frameId: string]>();
+  /** The user wants to close the window. Until the browser's own question is refused, its page stands still. */
+  readonly closeAsked = new Signal<[frameId: string, refuse: () => void]>();
   readonly pageGone = new Signal<[page: FramePage, reason: string, exitCode: number | undefined]>();
   /** A call of the runtime in a document, from whichever frame. */
   readonly told = new Signal<[text: string, frameId: string, document: PageDocument]>();
@@ -268,9 +268,9 @@ export class Frames {
       if (type !== 'beforeunload') return;
       // The mouse's back button, for one, asks the same question as the window's close button.
       const accept = navigating.has(frameId);
-      // Until it is answered the page stands still. The host decides, in its own time.
-      void session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
-      if (!accept) this.closeAsked.emit(frameId);
+      const answer = () => void session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});
+      if (accept) answer();
+      else this.closeAsked.emit(frameId, answer);
     });
     session.on('Inspector.targetCrashed', () => {
       contexts.clear();

@@ -1,11 +1,13 @@
 import { Signal } from '../signal';
 import type { ShellPage, ShellWindow, ShellWindows, WindowOptions } from '../types';
+import { within } from './limit';
 import { X11Window } from './nativeWindow/x11Window';
 import type { FramePage } from './page';
 import { BrowserWindow, type WindowNeeds } from './window';
 
 /** At the end of the client. Whoever has much to save has been asked before. */
 const lastUnloadLimitMs = 1000;
+const restoreLimitMs = 1000;
 
 export class Windows implements ShellWindows {
   readonly pageCreated = new Signal<[page: FramePage]>();
@@ -20,7 +22,7 @@ export class Windows implements ShellWindows {
   ) {
     const { engine } = needs;
     engine.resized.on((frameId, size) => this.showing(frameId)?.takeContentSize(size));
-    engine.closeAsked.on(frameId => this.showing(frameId)?.close());
+    engine.closeAsked.on((frameId, refuse) => void this.askToClose(this.showing(frameId), refuse));
     engine.focused.on(id =>
       this.takeFocus(this.all().find(({ native }) => native instanceof X11Window && native.id === id)),
     );
@@ -66,6 +68,17 @@ export class Windows implements ShellWindows {
       await closed;
     });
     await Promise.all(closing);
+  }
+
+  /** The host decides in its own time, and refuses what the browser asks. */
+  private async askToClose(window: BrowserWindow | undefined, refuse: () => void): Promise<void> {
+    // The browser brings a minimised window back to ask there. Refused before that, it leaves the window dark.
+    if (window?.minimized) {
+      const restored = new Promise<void>(resolve => window.minimizedChanged.once(() => resolve()));
+      await within(restored, restoreLimitMs, 'A window').catch(() => {}); // its page can't wait longer
+    }
+    refuse();
+    window?.close();
   }
 
   private takeFocus(focused: BrowserWindow | undefined): void {
