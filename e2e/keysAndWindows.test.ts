@@ -5,16 +5,24 @@ import { channels } from '../bridge/channels';
 import { answerDialog } from './answerDialog';
 import { heard, invoke } from './bridge';
 import { besideName, Client, until } from './client';
-import { Machine } from './machine';
+import { isInstalled, Machine } from './machine';
+import { TrayHost } from './trayHost';
+
+const hasBus = isInstalled('dbus-daemon');
 
 let machine: Machine;
 let client: Client;
 let index: Frame;
+let tray: TrayHost;
 beforeAll(async () => {
-  machine = await Machine.start({ display: true });
+  machine = await Machine.start({ display: true, bus: hasBus });
+  if (hasBus) tray = await TrayHost.start(machine.env.DBUS_SESSION_BUS_ADDRESS!);
   client = await machine.startClient();
 });
-afterAll(() => machine?.stop());
+afterAll(async () => {
+  tray?.stop();
+  await machine?.stop();
+});
 
 const xdotool = (...args: string[]) => machine.xdotool(...args);
 const activeWindow = () => xdotool('getactivewindow', 'getwindowname');
@@ -225,6 +233,17 @@ test('selected text can be dragged into a field', async () => {
   xdotool('mouseup', '1');
   await until(() => fields.evaluate(([, to]) => to!.value === 'dragged'));
   await fields.evaluate(both => both.forEach(field => void field.remove()));
+});
+
+test.skipIf(!hasBus)('who asks for updates in the tray gets the main window back in its size', async () => {
+  const size = () => index.evaluate(() => [outerWidth, outerHeight].join());
+  const before = await size();
+  await until(() => activeWindow().includes('Harbel'));
+  xdotool('key', 'alt+F4');
+  await until(() => !isVisible());
+  await tray.choose('检查更新');
+  await answerDialog(client, dialog => dialog.getByRole('button', { name: '确定' }).click());
+  expect(await size()).toBe(before);
 });
 
 async function closeAndStartAgain(key: string): Promise<void> {

@@ -43,7 +43,7 @@ async function scaleOf(session: Session): Promise<() => Promise<number>> {
 export class WindowOpener {
   private turn: Promise<unknown> = Promise.resolve();
   private readonly expected = new Map<string, (target: Target) => void>();
-  private awaited?: { background: string; take(window: XWindow): void };
+  private awaited?: { background: string; created: Set<XWindow>; take(window: XWindow): void };
 
   constructor(
     private readonly needs: {
@@ -63,7 +63,10 @@ export class WindowOpener {
       // Whatever a page managed to open all the same.
       else void browser.protocol.browser.send('Target.closeTarget', { targetId: target.id }).catch(() => {});
     });
-    x11?.created.on(window => void this.colour(window));
+    x11?.created.on(window => {
+      this.awaited?.created.add(window);
+      void this.colour(window);
+    });
     x11?.mapped.on(window => void this.takeMapped(window));
     x11?.named.on((window, title) => void this.nameRightly(window, title));
   }
@@ -88,7 +91,7 @@ export class WindowOpener {
 
   private async openOnDisplay(x11: X11, address: string, popup: boolean, background: string) {
     const mapped = new Promise<XWindow>(take => {
-      this.awaited = { background, take };
+      this.awaited = { background, created: new Set(), take };
     });
     const opened = Promise.all([this.expect(address), within(mapped, openLimitMs, 'The X server')]);
     if (popup) await this.openPopup(address);
@@ -141,7 +144,8 @@ export class WindowOpener {
   /** The browser can only open windows that are shown, so they are hidden the moment they appear. */
   private async takeMapped(window: XWindow): Promise<void> {
     const { x11, browser } = this.needs;
-    if (!this.awaited || (await x11!.processOf(window)) !== browser.processId) return;
+    // One that was hidden or minimised may come back at this moment.
+    if (!this.awaited?.created.has(window) || (await x11!.processOf(window)) !== browser.processId) return;
     const { awaited } = this;
     this.awaited = undefined;
     x11!.hide(window);
