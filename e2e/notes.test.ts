@@ -199,6 +199,20 @@ test('a quit in the middle of a composed word keeps its letters', async () => {
   await expect.poll(() => bodiesWith('中文')).toEqual(['<p>中文bian</p>']);
 });
 
+test('nothing shines through the first word of a note while it is composed', async () => {
+  await begin();
+  const session = await page.page().context().newCDPSession(page.page());
+  const hint = () => editor().evaluate(paper => getComputedStyle(paper, '::before').content);
+  for (const [text, shown] of [
+    ['bian', 'none'],
+    ['', '"开始写笔记..."'],
+  ] as const) {
+    const end = text.length;
+    await session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end });
+    await expect.poll(hint).toBe(shown);
+  }
+});
+
 test('whoever writes in thirty notes and changes them at once finds each text in its own', async () => {
   const titles = Array.from({ length: 30 }, (_, number) => `n${number}.`);
   for (const title of titles.toReversed()) await notes.add(`<p>${title}</p>`, { title });
