@@ -1,6 +1,7 @@
-import { cpSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { cpSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { patience } from '../../e2e/patience';
 import { TestBrowser } from '../../e2e/testBrowser';
@@ -39,7 +40,10 @@ test('a worker that a debugging tool holds when it starts comes all the same', a
   expect(await extension.call('cookiesFor', 'http://site.localhost')).toEqual([]);
 });
 
-test('one that did not start is started anew', async ({ onTestFinished }) => {
+test.for([
+  ['did not start', ''],
+  ['is slow', 'for (const end = Date.now() + 4000; Date.now() < end; );'],
+] as const)('one that %s is started anew, and nothing of it stays', async ([, start], { onTestFinished }) => {
   const browser = await TestBrowser.start();
   const folder = mkdtempSync(path.join(tmpdir(), 'harbel-extension-'));
   onTestFinished(async () => {
@@ -47,8 +51,9 @@ test('one that did not start is started anew', async ({ onTestFinished }) => {
     rmSync(folder, { recursive: true });
   });
   cpSync(source, folder, { recursive: true });
-  writeFileSync(path.join(folder, 'worker.js'), '');
-  const extension = new Extension(folder);
+  const script = readFileSync(path.join(source, 'worker.js'), 'utf8');
+  writeFileSync(path.join(folder, 'worker.js'), start && start + script);
+  const extension = new Extension(folder, 3000);
   const started = extension.start(browser.protocol);
   await vi.waitFor(async () => {
     const { targetInfos } = await browser.protocol.browser.send<{ targetInfos: { url: string }[] }>(
@@ -58,5 +63,7 @@ test('one that did not start is started anew', async ({ onTestFinished }) => {
   }, patience);
   cpSync(source, folder, { recursive: true });
   await started;
+  // The browser refuses what an old worker asks, as soon as the new one has started.
+  await wait(1000);
   expect(await extension.call('cookiesFor', 'http://site.localhost')).toEqual([]);
 });

@@ -3,8 +3,8 @@ import { Signal } from '../signal';
 import { evaluate } from './evaluate';
 import type { Protocol, Session } from './protocol';
 
-/** The first worker has so long to start. */
-const startLimitMs = 10_000;
+/** A worker that is just ending may answer nothing at all. After this time the next one is looked for. */
+const answerLimitMs = 10_000;
 const pauseMs = 20;
 
 /**
@@ -21,7 +21,11 @@ export class Extension {
   private current: Promise<Session>;
   private begin!: (worker: Promise<Session>) => void;
 
-  constructor(private readonly folder: string) {
+  constructor(
+    private readonly folder: string,
+    /** The first worker has so long to start. */
+    private readonly startLimitMs = 60_000,
+  ) {
     this.current = new Promise(resolve => {
       this.begin = resolve;
     });
@@ -54,28 +58,32 @@ export class Extension {
    * twice as long, since on a busy machine the last one may only have been slow.
    */
   private async load(protocol: Protocol): Promise<Session> {
-    for (let limitMs = startLimitMs; ; limitMs *= 2) {
+    for (let limitMs = this.startLimitMs; ; limitMs *= 2) {
       const { id } = await protocol.browser.send<{ id: string }>('Extensions.loadUnpacked', {
         path: this.folder,
       });
       const limit = Date.now() + limitMs;
       while (Date.now() < limit) {
+        const answerLimit = Math.min(limit, Date.now() + answerLimitMs);
         const worker = await Promise.race([
           // Fails when the found worker is still the dead one, or has died at once.
-          this.find(protocol, id, limit).catch(() => undefined),
-          // A worker that is just ending may answer nothing at all.
-          wait(limit - Date.now(), undefined, { ref: false }),
+          this.find(protocol, id, answerLimit).catch(() => undefined),
+          wait(answerLimit - Date.now(), undefined, { ref: false }),
         ]);
         if (worker) return worker;
         await wait(pauseMs);
       }
+      // A slow one would live on beside the next one, and the browser would refuse whatever it asks.
+      await protocol.browser.send('Extensions.uninstall', { id }).catch(() => {}); // unknown to older browsers
     }
   }
 
   /** Answers the worker once it can be called. */
   private async find(protocol: Protocol, id: string, limit: number): Promise<Session | undefined> {
     const worker = await this.attach(protocol, `chrome-extension://${id}/`);
-    return worker && (await this.prepare(worker, protocol, limit)) ? worker : undefined;
+    if (!worker || (await this.prepare(worker, protocol, limit))) return worker;
+    await protocol.browser.send('Target.detachFromTarget', { sessionId: worker.id });
+    return undefined;
   }
 
   /** Answers whether it can be called. */
@@ -102,7 +110,7 @@ export class Extension {
     // The worker is there a moment before its script has run.
     while (!isReady && Date.now() < limit) {
       const isThere = await evaluate<boolean>(worker, 'typeof desktop === "object"');
-      // After the limit another worker is being started.
+      // After the limit it is looked for anew.
       isReady = isThere && Date.now() < limit;
       if (!isReady) await wait(pauseMs);
     }

@@ -16,6 +16,8 @@ export class BrowserProxy {
       const { requestId, host, port } = value as { requestId: string; host: string; port: number };
       void extension.call('answerLogin', requestId, this.loginFor({ host, port }) ?? null);
     });
+    // One that is installed anew begins with the system's proxy.
+    extension.lost.on(() => void this.set(this.rule).catch(() => {}));
   }
 
   async set(rule: ProxyRule): Promise<void> {

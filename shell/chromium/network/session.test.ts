@@ -169,6 +169,13 @@ test('a proxy with a login comes and goes while the browser runs', async () => {
   );
   for (const cookie of ['', null]) expect(await get(cookie)).toBe('200 proxied http://cloud.example/x');
 
+  const { targetInfos } = await browser.protocol.browser.send<{ targetInfos: { url: string }[] }>(
+    'Target.getTargets',
+  );
+  const worker = targetInfos.find(({ url }) => url.endsWith('/worker.js'))!;
+  await browser.protocol.browser.send('Extensions.uninstall', { id: new URL(worker.url).host });
+  await expect.poll(() => get().catch(String)).toBe('200 proxied http://cloud.example/x');
+
   await session.setProxy({ kind: 'direct' });
   await expect(get()).rejects.toThrow();
 });
