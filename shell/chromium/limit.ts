@@ -1,8 +1,16 @@
-/** Fails when the work takes longer: no wait for a page or the browser is without an end. */
+/**
+ * Fails when the work takes longer: no wait for a page or the browser is without an end. However long this process stands
+ * still meanwhile, that is one part of the time: answers that have come are read only after a timer that is due.
+ */
 export function within<Value>(work: Promise<Value>, limitMs: number, what: string): Promise<Value> {
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error(`${what}: no answer after ${limitMs} ms`)), limitMs);
-    work.then(resolve, reject).finally(() => clearTimeout(timer));
+    let partsLeft = 10;
+    const timer = setInterval(() => {
+      if (--partsLeft) return;
+      clearInterval(timer);
+      reject(new Error(`${what}: no answer after ${limitMs} ms`));
+    }, limitMs / partsLeft);
+    work.then(resolve, reject).finally(() => clearInterval(timer));
   });
 }
 

@@ -12,6 +12,8 @@ const staticGravity = 10;
 const primary = 1;
 /** A window manager that says nothing about its frames draws none, or keeps windows on the screen by itself. */
 const frameLimitMs = 50;
+/** Without the X server the client doesn't start. Right after a log-in it may be busy for long. */
+const connectLimitMs = 60_000;
 
 /** The number by which the X server knows a window. */
 export type XWindow = number;
@@ -57,7 +59,7 @@ export class X11 {
       const client = x11.createClient((error, found) => (error ? reject(error) : resolve(found)));
       client.on('error', error => reject(error));
     });
-    return new X11(await within(display, 3000, 'The X server'));
+    return new X11(await within(display, connectLimitMs, 'The X server'));
   }
 
   show(window: XWindow): void {
