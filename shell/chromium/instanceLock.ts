@@ -8,6 +8,8 @@ import { Signal } from '../signal';
 import type { ShellLog } from '../types';
 
 const socketName = 'socket';
+/** So long a launch waits for the client before it, which may start, end or stand still on a slow machine. */
+const patienceMs = 60_000;
 
 /**
  * One running client for each data folder. A file lock of the system decides, because it ends with its process and
@@ -29,7 +31,7 @@ export class InstanceLock {
   async take(args: string[]): Promise<boolean> {
     mkdirSync(this.folder, { recursive: true });
     // The holder may have started a moment ago and not listen yet, or be about to end.
-    for (const limit = performance.now() + 10_000; performance.now() < limit; await sleep(100)) {
+    for (const limit = performance.now() + patienceMs; performance.now() < limit; await sleep(100)) {
       const lock = this.lockFile();
       if (lock) {
         this.held = { lock };
@@ -124,7 +126,8 @@ export class InstanceLock {
       let answer = '';
       try {
         const socket = connect(readFileSync(this.addressFile, 'utf8'));
-        socket.setTimeout(1000, () => socket.destroy());
+        // Whoever takes the connection reads the arguments in the end: given again, they would count twice.
+        socket.setTimeout(patienceMs, () => socket.destroy());
         socket.on('data', data => (answer += data));
         socket.on('error', () => {});
         socket.on('close', () => resolve(answer === 'taken'));
