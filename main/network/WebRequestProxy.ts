@@ -6,6 +6,7 @@ import { textOfError } from '../../common/textOfError';
 import { isSignedAddress } from '../../common/version/requestSigner';
 import type { SessionResponse, ShellSession } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
+import { awakeLimit } from './awakeLimit';
 import { cookieHeader } from './cookieHeader';
 import { type Reply, RequestLog } from './RequestLog';
 import { webAddress } from './webAddress';
@@ -94,6 +95,7 @@ export class WebRequestProxy {
     const address = await this.complete(url);
     const requestLog = new RequestLog(withToken(address, '***'));
     requestLog.sent(method, body);
+    const limit = awakeLimit(Math.min(Number(timeoutMs) || longestMs, longestMs));
     try {
       const text = body === undefined || body === null ? undefined : JSON.stringify(body);
       const own = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'cookie');
@@ -106,7 +108,7 @@ export class WebRequestProxy {
         cookie,
         body: text,
         isOnce: isOnce === true,
-        signal: AbortSignal.timeout(Math.min(Number(timeoutMs) || longestMs, longestMs)),
+        signal: limit.signal,
         redirect: async target => {
           if (!this.isAllowedRequestHost(target)) return 'refuse';
           const isSameHost = new URL(target).host === new URL(address).host;
@@ -118,6 +120,8 @@ export class WebRequestProxy {
     } catch (error) {
       requestLog.failed(error);
       return { status: 0, headers: {}, body: { error: textOfError(error) } };
+    } finally {
+      limit.stop();
     }
   }
 
