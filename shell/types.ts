@@ -283,7 +283,7 @@ export interface ShellPage {
   /** To the listeners of the page's bridge; dropped when the page is gone. */
   push(channel: string, ...args: unknown[]): void;
   /** Runs the page's unload handlers in the living page, where its bridge still answers, then closes it. */
-  closeAfterUnload(): void;
+  closeAfterUnload(limitMs?: number): void;
   addStyle(css: string): void;
   /** At most so many frames a second. */
   setFrameRate(perSecond: number): void;

@@ -6,8 +6,11 @@ import { settledWithin } from './settledWithin';
 
 const log = createMainLogger('quit');
 
-/** How long the pages may save; how long the rest may take: the engines to end, and the service to answer. */
-const usualLimits = { pagesMs: 3000, restMs: 5000 };
+/**
+ * How long the pages may save: on a slow machine they first have to come to the end of what was typed. How long the rest
+ * may take: the engines to end, and the service to answer.
+ */
+const usualLimits = { pagesMs: 10_000, restMs: 5000 };
 /** Desktops wait seven seconds in all, and closing the windows comes after this. */
 const logOutLimits = { pagesMs: 2500, restMs: 2500 };
 

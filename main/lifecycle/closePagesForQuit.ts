@@ -6,14 +6,14 @@ import { settledWithin } from './settledWithin';
  * whether all have closed. They are asked in the given order: pages share a thread, and one that hangs stops those
  * after it.
  */
-export async function closePagesForQuit(pages: readonly ShellPage[], limitMs = 3000): Promise<boolean> {
+export async function closePagesForQuit(pages: readonly ShellPage[], limitMs: number): Promise<boolean> {
   const closed = pages
     .filter(page => !page.destroyed)
     .map(
       page =>
         new Promise<void>(resolve => {
           page.closed.once(resolve);
-          page.closeAfterUnload();
+          page.closeAfterUnload(limitMs);
         }),
     );
   return (await settledWithin(Promise.all(closed), limitMs)) !== undefined;

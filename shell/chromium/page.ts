@@ -240,8 +240,8 @@ export class FramePage implements ShellPage {
     this.deliveries?.add(message);
   }
 
-  closeAfterUnload(): void {
-    void this.runUnloadHandlers().then(() => this.place.remove());
+  closeAfterUnload(limitMs?: number): void {
+    void this.runUnloadHandlers(limitMs).then(() => this.place.remove());
   }
 
   async runUnloadHandlers(limitMs = unloadLimitMs): Promise<void> {
