@@ -121,6 +121,16 @@ test('no path can end the text that it stands in', () => {
   expect(writeCommand(["C:/it's/\u2019$x"])).toContain("Add('C:\\it''s\\\u2019\u2019$x')");
 });
 
+test('files of a file manager are seen where programs are slow to start', async () => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'clipboard-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const slowly = '#!/bin/sh\nsleep 1.2\nprintf "copy\\nfile:///tmp/a"\n';
+  writeFileSync(path.join(folder, 'xclip'), slowly, { mode: 0o755 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  expect((await readCopiedFiles()).filePaths).toEqual(['/tmp/a']);
+});
+
 const programs = ['Xvfb', 'xclip'].every(name =>
   (process.env.PATH ?? '').split(':').some(folder => existsSync(path.join(folder, name))),
 );

@@ -4,7 +4,8 @@ import { pathToFileURL } from 'node:url';
 import type { ClipboardFiles } from './ClipboardMonitor';
 
 const fileType = ['-selection', 'clipboard', '-t', 'x-special/gnome-copied-files'];
-const readLimitMs = 1000;
+/** On a busy machine, a program may need seconds for its start. */
+const readLimitMs = 10_000;
 
 /** The files that a file manager has copied or cut. */
 export async function readCopiedFiles(): Promise<ClipboardFiles> {
