@@ -1,19 +1,9 @@
-/**
- * Waits for the work, but not longer than the limit. Answers nothing when it was not done by then. However long this
- * process stands still meanwhile, that is one part of the time: pages and engines stand still with it.
- */
-export async function settledWithin<Value>(
-  work: Promise<Value>,
-  limitMs: number,
-): Promise<Value | undefined> {
-  let timer: NodeJS.Timeout | undefined;
-  let partsLeft = 10;
-  const limit = new Promise<undefined>(resolve => {
-    timer = setInterval(() => --partsLeft || resolve(undefined), limitMs / partsLeft);
+import { giveUpAfter } from '../../common/limit';
+
+/** Waits for the work, but not longer than the limit. Answers nothing when it was not done by then. */
+export function settledWithin<Value>(work: Promise<Value>, limitMs: number): Promise<Value | undefined> {
+  return new Promise((resolve, reject) => {
+    const late = () => resolve(undefined);
+    work.then(resolve, reject).finally(giveUpAfter(limitMs, late));
   });
-  try {
-    return await Promise.race([work, limit]);
-  } finally {
-    clearInterval(timer);
-  }
 }

@@ -1,12 +1,12 @@
 import type { Config } from '../../common/config';
 import type { CredentialRecord } from '../../common/credential';
 import { isWithinDomain } from '../../common/hosts';
+import { giveUpAfter } from '../../common/limit';
 import type { WebAnswer, WebRequest } from '../../common/networkRecords';
 import { textOfError } from '../../common/textOfError';
 import { isSignedAddress } from '../../common/version/requestSigner';
 import type { SessionResponse, ShellSession } from '../../shell/types';
 import { createMainLogger } from '../log/logger';
-import { awakeLimit } from './awakeLimit';
 import { cookieHeader } from './cookieHeader';
 import { type Reply, RequestLog } from './RequestLog';
 import { webAddress } from './webAddress';
@@ -95,7 +95,9 @@ export class WebRequestProxy {
     const address = await this.complete(url);
     const requestLog = new RequestLog(withToken(address, '***'));
     requestLog.sent(method, body);
-    const limit = awakeLimit(Math.min(Number(timeoutMs) || longestMs, longestMs));
+    const limitMs = Math.min(Number(timeoutMs) || longestMs, longestMs);
+    const over = new AbortController();
+    const stopLimit = giveUpAfter(limitMs, () => over.abort(new Error(`No answer after ${limitMs} ms`)));
     try {
       const text = body === undefined || body === null ? undefined : JSON.stringify(body);
       const own = Object.entries(headers).filter(([name]) => name.toLowerCase() !== 'cookie');
@@ -108,7 +110,7 @@ export class WebRequestProxy {
         cookie,
         body: text,
         isOnce: isOnce === true,
-        signal: limit.signal,
+        signal: over.signal,
         redirect: async target => {
           if (!this.isAllowedRequestHost(target)) return 'refuse';
           const isSameHost = new URL(target).host === new URL(address).host;
@@ -121,7 +123,7 @@ export class WebRequestProxy {
       requestLog.failed(error);
       return { status: 0, headers: {}, body: { error: textOfError(error) } };
     } finally {
-      limit.stop();
+      stopLimit();
     }
   }
 

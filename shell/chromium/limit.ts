@@ -1,16 +1,10 @@
-/**
- * Fails when the work takes longer: no wait for a page or the browser is without an end. However long this process stands
- * still meanwhile, that is one part of the time: answers that have come are read only after a timer that is due.
- */
+import { giveUpAfter } from '../../common/limit';
+
+/** Fails when the work takes longer: no wait for a page or the browser is without an end. */
 export function within<Value>(work: Promise<Value>, limitMs: number, what: string): Promise<Value> {
   return new Promise((resolve, reject) => {
-    let partsLeft = 10;
-    const timer = setInterval(() => {
-      if (--partsLeft) return;
-      clearInterval(timer);
-      reject(new Error(`${what}: no answer after ${limitMs} ms`));
-    }, limitMs / partsLeft);
-    work.then(resolve, reject).finally(() => clearInterval(timer));
+    const late = () => reject(new Error(`${what}: no answer after ${limitMs} ms`));
+    work.then(resolve, reject).finally(giveUpAfter(limitMs, late));
   });
 }
 

@@ -33,3 +33,16 @@ declare const crypto: {
     sign(algorithm: 'HMAC', key: object, data: Uint8Array): Promise<ArrayBuffer>;
   };
 };
+
+declare function setTimeout(work: () => void, ms: number): unknown;
+declare function clearTimeout(timer: unknown): void;
+declare const performance: { now(): number };
+
+declare class AbortSignal {
+  readonly aborted: boolean;
+}
+
+declare class AbortController {
+  readonly signal: AbortSignal;
+  abort(reason: Error): void;
+}
