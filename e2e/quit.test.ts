@@ -46,7 +46,7 @@ test('a quit lets every page save, once', async () => {
   expect(pageLog().match(/saved with \d+\.\d+\.\d+/g)).toHaveLength(1);
 });
 
-test('a page that hangs delays the quit by ten seconds, and a start meanwhile waits for it', async () => {
+test('a page that hangs delays the quit by three seconds, and a start meanwhile waits for it', async () => {
   const client = await machine.startClient();
   const index = await client.signIn();
   await index.evaluate(() => {
@@ -59,8 +59,8 @@ test('a page that hangs delays the quit by ten seconds, and a start meanwhile wa
   await wait(500);
   const next = machine.runClient();
   expect(await quit).toBe(0);
-  expect(Date.now() - from).toBeGreaterThan(9900);
-  expect(client.program.output).toContain('pages were still busy after 10000 ms');
+  expect(Date.now() - from).toBeGreaterThan(2900);
+  expect(client.program.output).toContain('pages were still busy after 3000 ms');
   await next.prints(/content-loaded/);
 });
 

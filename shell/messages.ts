@@ -8,6 +8,8 @@ export type PageMessage =
   /** Dropped or chosen files wait in the page for their paths. */
   | { kind: 'files'; id: number }
   | { kind: 'key'; key: KeyPress }
+  /** Something was typed a while ago, and is worked off only now. */
+  | { kind: 'behind' }
   | { kind: 'navigation'; url: string }
   | { kind: 'window'; url: string }
   | { kind: 'resized'; size: Size }

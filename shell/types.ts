@@ -308,6 +308,8 @@ export interface ShellPage {
   readonly windowWanted: Signal<[url: string]>;
   /** Only of own pages. */
   readonly keyDown: Signal<[key: KeyPress]>;
+  /** It has told or asked the host something, so it doesn't hang. Only of own pages. */
+  readonly heard: Signal;
   readonly console: Signal<[line: ConsoleLine]>;
   readonly closed: Signal;
 }

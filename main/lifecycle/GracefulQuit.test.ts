@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { Holdable, Signal } from '../../shell/signal';
 import type { ShellPage } from '../../shell/types';
@@ -19,13 +20,19 @@ function application() {
   return app;
 }
 
-function page(log: string[], name: string, { hangs = false } = {}): ShellPage {
-  const closed = new Signal();
+/** It needs so many steps before it closes, and tells something at each. */
+function page(log: string[], name: string, { hangs = false, steps = 0 } = {}): ShellPage {
+  const [closed, heard] = [new Signal(), new Signal()];
   return {
     destroyed: false,
     closed,
-    closeAfterUnload() {
+    heard,
+    async closeAfterUnload() {
       log.push(name);
+      for (; steps; steps--) {
+        await wait(50);
+        heard.emit();
+      }
       if (!hangs) setImmediate(() => closed.emit());
     },
   } as unknown as ShellPage;
@@ -48,7 +55,7 @@ function gracefulQuit(
       changesAnswered: () => answered,
       checkpointSaved: () => log.push('saved'),
     },
-    { pagesMs: 100, restMs: 100 },
+    { silenceMs: 100, longestMs: 1000, restMs: 100 },
   );
   quit.installGracefulQuit();
   return quit;
@@ -76,6 +83,16 @@ test('a page that hangs does not keep the client from quitting, and unconfirmed 
   await ended(app);
   expect(performance.now() - began).toBeGreaterThan(95);
   expect(log).toEqual(['begin', 'hanging page', 'end']);
+});
+
+test('a page that is slow may save to its end', async () => {
+  const [app, log] = [application(), [] as string[]];
+  const slow = page(log, 'slow page', { steps: 5 });
+  slow.closed.on(() => log.push('closed'));
+  gracefulQuit(app, log).setQuitFlushPages(() => [slow]);
+  app.quit();
+  await ended(app);
+  expect(log).toEqual(['begin', 'slow page', 'closed', 'end', 'saved']);
 });
 
 test('a service that never answers delays the quit up to the limit, and the transfers are saved', async () => {

@@ -7,12 +7,12 @@ import { settledWithin } from './settledWithin';
 const log = createMainLogger('quit');
 
 /**
- * How long the pages may save: on a slow machine they first have to come to the end of what was typed. How long the rest
- * may take: the engines to end, and the service to answer.
+ * How long the pages may be silent while they save, and how long that may take in all. How long the rest may take: the
+ * engines to end, and the service to answer.
  */
-const usualLimits = { pagesMs: 10_000, restMs: 5000 };
+const usualLimits = { silenceMs: 3000, longestMs: 60_000, restMs: 5000 };
 /** Desktops wait seven seconds in all, and closing the windows comes after this. */
-const logOutLimits = { pagesMs: 2500, restMs: 2500 };
+const logOutLimits = { silenceMs: 2500, longestMs: 2500, restMs: 2500 };
 
 export interface QuitCallbacks {
   /** Something has to end in order, even without pages. */
@@ -77,11 +77,12 @@ export class GracefulQuit {
   }
 
   private async flush(pages: ShellPage[]): Promise<void> {
-    const { pagesMs, restMs } = this.app.sessionIsEnding ? logOutLimits : this.limits;
+    const { restMs, ...pagesLimits } = this.app.sessionIsEnding ? logOutLimits : this.limits;
     try {
       this.callbacks.begin();
-      const haveClosed = await closePagesForQuit(pages, pagesMs);
-      if (!haveClosed) log.warn(`pages were still busy after ${pagesMs} ms and may not have saved`);
+      const haveClosed = await closePagesForQuit(pages, pagesLimits);
+      if (!haveClosed)
+        log.warn(`pages were still busy after ${pagesLimits.silenceMs} ms and may not have saved`);
       const answered = settledWithin(this.callbacks.changesAnswered(), restMs);
       const confirmed = await settledWithin(this.callbacks.hideAndEnd(), restMs);
       if (confirmed) this.callbacks.checkpointSaved();

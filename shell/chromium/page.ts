@@ -50,6 +50,7 @@ export class FramePage implements ShellPage {
   readonly navigationWanted = new Signal<[navigation: Holdable, url: string, isClicked: boolean]>();
   readonly windowWanted = new Signal<[url: string]>();
   readonly keyDown = new Signal<[key: KeyPress]>();
+  readonly heard = new Signal();
   readonly console = new Signal<[line: ConsoleLine]>();
   readonly closed = new Signal();
   readonly callOrder = new CallOrder();

@@ -51,6 +51,7 @@ export class PageDesk {
     }
     const { document, number, message } = envelope;
     const own = page?.isOwn && page.shows(sender) ? page : undefined;
+    own?.heard.emit();
     this.takeMessage(message, { frameId, sender, document, page, own });
     page?.callOrder.take(document, number);
   }
@@ -63,6 +64,7 @@ export class PageDesk {
     const { frames, calls } = this.needs;
     switch (message.kind) {
       case 'started':
+      case 'behind':
         return;
       case 'resized':
         this.resized.emit(frameId, message.size);
@@ -124,6 +126,7 @@ export class PageDesk {
     if (question.kind !== 'navigation' && !page?.isOwn) return this.refuseQuestion(page, question);
     // Frames inside a page are the page's own affair.
     if (!page) return { value: true };
+    if (page.isOwn) page.heard.emit();
     await within(page.callOrder.reached(document, after), overtakenLimitMs, 'Calls of a page').catch(error =>
       this.needs.log.warn('[shell]', error),
     );

@@ -10,6 +10,7 @@ const messages: Record<PageMessage['kind'], Shape> = {
   send: call,
   files: { id: 'number' },
   key: { key: { key: 'string', shift: 'boolean', control: 'boolean', alt: 'boolean', meta: 'boolean' } },
+  behind: {},
   navigation: { url: 'string' },
   window: { url: 'string' },
   resized: { size: { width: 'number', height: 'number' } },

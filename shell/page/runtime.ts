@@ -6,6 +6,7 @@ import { limitFrameRate } from './frameRate';
 import { walkHistory } from './history';
 import { makeTransport } from './hostTransport';
 import { watchKeys } from './keys';
+import { watchLateKeys } from './lateKeys';
 import { Leaving } from './leaving';
 import { guardNavigation, refuseDrops } from './navigation';
 import type { PageTransport } from './transport';
@@ -17,6 +18,7 @@ const connection = new Connection();
 connection.tell({ kind: 'started' });
 const leaving = new Leaving(connection);
 watchKeys(connection);
+const caughtUp = watchLateKeys(connection);
 walkHistory();
 guardNavigation(connection, leaving);
 limitFrameRate(connection);
@@ -39,7 +41,7 @@ const isShellPage = window === window.top && location.protocol === 'file:';
 const runtime = {
   receive: (piece: string, isLast: boolean) => connection.receive(piece, isLast),
   filesOf: (id: number) => files?.filesOf(id) ?? [],
-  leave: () => leaving.leave(),
+  leave: () => caughtUp().then(() => leaving.leave()),
   reload: () => leaving.reload(),
   goTo: (url: string) => leaving.goTo(url),
   ...(isShellPage && { forgetAddress }),

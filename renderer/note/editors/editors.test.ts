@@ -271,6 +271,29 @@ test('what is written behind a raised digit stands on the line', async () => {
   await heard('<p>20 m<sup>2</sup>!</p>');
 });
 
+test.each([
+  ['a note', openRichText, '<p><strong>ab</strong>cd</p>', '<p><strong>abone two (three) 4</strong>cd</p>'],
+  ['a Markdown note', openMarkdown, 'abcd', 'abone two (three) 4cd'],
+])('letters that reach %s late go in together, and in their order', async (_, open, note, written) => {
+  await open(note);
+  await page.focus('[contenteditable]');
+  for (const key of ['Control+Home', 'ArrowRight', 'ArrowRight']) await page.keyboard.press(key);
+  const session = await page.context().newCDPSession(page);
+  const writes = page.evaluate(async () => {
+    let writes = 0;
+    document.querySelector('[contenteditable]')!.addEventListener('input', () => writes++);
+    for (const end = performance.now() + 800; performance.now() < end; );
+    await new Promise(resolve => setTimeout(resolve, 200));
+    return writes;
+  });
+  const letters = Array.from('one two (three) 4');
+  const send = (text: string) =>
+    session.send('Input.dispatchKeyEvent', { type: 'keyDown', key: text, text, unmodifiedText: text });
+  await Promise.all(letters.map(send));
+  await heard(written);
+  expect(await writes).toBeLessThan(letters.length / 2);
+});
+
 test('a hundred thousand typed lines can be pasted', async () => {
   await openRichText('');
   const length = await page.evaluate(() => {

@@ -6,12 +6,14 @@ import { basicSetup, EditorView } from 'codemirror';
 import { translate } from '../../../foundation/i18n/i18n';
 import { changesBetween } from '../changesBetween';
 import { EditorText, type WriteListener } from '../EditorText';
+import { LateKeys } from '../LateKeys';
 import { editorWords } from './editorWords';
 
 /** The editor of one note, in an element of its own. */
 export class MarkdownText {
   private readonly view: EditorView;
   private readonly text: EditorText<Text>;
+  private readonly lateKeys: LateKeys;
 
   constructor(parent: Element, text: string, listener: WriteListener) {
     const view = new EditorView({
@@ -48,6 +50,9 @@ export class MarkdownText {
       ...listener,
     });
     this.text.shown(text);
+    this.lateKeys = new LateKeys(view.contentDOM, letters =>
+      view.dispatch(view.state.replaceSelection(letters), { scrollIntoView: true, userEvent: 'input.type' }),
+    );
   }
 
   /** Takes over what was written elsewhere, before and around what is typed here. Answers all that stands there then. */
@@ -57,6 +62,7 @@ export class MarkdownText {
   }
 
   close(): void {
+    this.lateKeys.close();
     this.text.end();
     this.view.destroy();
   }

@@ -5,6 +5,7 @@ import { translate } from '../../../foundation/i18n/i18n';
 import { attempt } from '../../../kit/message/attempt';
 import { changesBetween } from '../changesBetween';
 import { EditorText, type WriteListener } from '../EditorText';
+import { LateKeys } from '../LateKeys';
 import { richTextFormats } from './formats';
 import { insertLinesAtOnce } from './insertLinesAtOnce';
 import { insertPictures } from './insertPictures';
@@ -29,6 +30,7 @@ interface RichTextNeeds extends WriteListener {
 export class RichText {
   readonly quill: Quill;
   private readonly text: EditorText<Delta>;
+  private readonly lateKeys?: LateKeys;
   /** What the page has given last. */
   private given: string;
 
@@ -75,6 +77,7 @@ export class RichText {
     this.given = text;
     this.text.shown(text);
     if (readOnly) return;
+    this.lateKeys = new LateKeys(quill.root, letters => goOn(quill, letters));
     const toolbar = place.querySelector('.ql-toolbar')!;
     toolbar.classList.add('note-editor__tools');
     finishTools(quill, toolbar);
@@ -125,6 +128,7 @@ export class RichText {
   }
 
   close(): void {
+    this.lateKeys?.close();
     this.text.end();
     this.place.replaceChildren();
   }
@@ -179,6 +183,14 @@ const placesOf = ({ ops }: Delta): string[] =>
       ? Array.from({ length: insert.length }, (_, place) => insert[place] + formats)
       : JSON.stringify(insert) + formats;
   });
+
+/** Writes behind the letter before the cursor, and like it. */
+function goOn(quill: Quill, letters: string): void {
+  const { index } = quill.getSelection() ?? quill.selection.savedRange;
+  const { attributes } = quill.getContents(index - 1, 1).ops[0]!;
+  quill.updateContents(new Delta().retain(index).insert(letters, attributes), Quill.sources.USER);
+  if (quill.hasFocus()) quill.setSelection(index + letters.length, 0, Quill.sources.SILENT);
+}
 
 /** No tool ends raised or lowered digits. What is typed behind them stands on the line again. */
 function leaveScript(quill: Quill): void {
