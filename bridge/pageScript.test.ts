@@ -139,6 +139,20 @@ test('listeners hear what they asked for, each on its own', async () => {
   expect(heard).toEqual([[tab], [], ['context', '/folder'], ['link']]);
 });
 
+test('a link that comes before the page listens waits for all who listen then', async () => {
+  const { push } = await loadPage();
+  push(deepLinkChannel, 'link');
+  const heard: unknown[] = [];
+  for (const name of ['download', 'playback']) vdBridge.onDeepLink(link => heard.push([name, link]));
+  await vi.waitFor(() => expect(heard).toHaveLength(2));
+  vdBridge.onDeepLink(() => heard.push('again'));
+  await new Promise(resolve => setTimeout(resolve));
+  expect(heard).toEqual([
+    ['download', 'link'],
+    ['playback', 'link'],
+  ]);
+});
+
 test('files are dragged in, out and dropped', async () => {
   const { document } = await loadPage();
   const heard: unknown[] = [];

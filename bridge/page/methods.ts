@@ -74,5 +74,28 @@ export function methodsOver(transport: PageTransport) {
       <Args extends unknown[]>(channel: Channel<'push', Args>) =>
       (callback: (...args: Args) => void) =>
         transport.onPush(channel, (...args) => callback(...(args as Args))),
+
+    /** What the host tells once: on a slow machine that may come before anybody listens, and waits for the first who do. */
+    listenLate: <Args extends unknown[]>(channel: Channel<'push', Args>) => {
+      const early: unknown[][] = [];
+      const listeners = new Set<(...args: unknown[]) => void>();
+      const tell = (...args: unknown[]) => {
+        if (!listeners.size) early.push(args);
+        for (const listener of listeners) listener(...args);
+      };
+      transport.onPush(channel, tell);
+      return (callback: (...args: Args) => void) => {
+        const listener = (...args: unknown[]) => callback(...(args as Args));
+        listeners.add(listener);
+        const tellEarly = () => {
+          for (const args of early.splice(0)) tell(...args);
+        };
+        // By then the others of this turn listen, too.
+        if (early.length) setTimeout(tellEarly);
+        return () => {
+          listeners.delete(listener);
+        };
+      };
+    },
   };
 }

@@ -9,7 +9,7 @@ export type VdBridge = ReturnType<typeof makeVdBridge>;
 
 /** The object through which pages reach the host. The numbers say how many arguments a method passes on. */
 export function makeVdBridge(transport: PageTransport) {
-  const { requests, reads, request, order, send, listen } = methodsOver(transport);
+  const { requests, reads, request, order, send, listen, listenLate } = methodsOver(transport);
   const onWindowEvent = listen(channels.window.eventBroadcast);
   const onTabEvent = listen(channels.tab.eventBroadcast);
 
@@ -182,7 +182,7 @@ export function makeVdBridge(transport: PageTransport) {
       onStatus: listen(channels.nativeOpen.status),
       onFileChanged: listen(channels.nativeOpen.fileChanged),
     },
-    onDeepLink: listen(deepLinkChannel),
+    onDeepLink: listenLate(deepLinkChannel),
     log: {
       forward: send(channels.log.forwardRendererLog, 1),
       ...requests(channels.log, { collect: 1, export: 1 }),
