@@ -88,9 +88,9 @@ export class Browser {
     let answer = '';
     try {
       const socket = connect(readlinkSync(path.join(this.options.profile, 'SingletonSocket')));
-      socket.setTimeout(1000, () => socket.destroy());
       socket.on('data', data => (answer += data));
       socket.on('error', () => {});
+      // However long a busy browser takes: it reads this in the end, and would open a second window for a launch.
       socket.on('close', () => answer.startsWith('ACK') || launch());
       socket.end(['START', process.cwd(), this.program, ...args].join('\0'));
     } catch {
