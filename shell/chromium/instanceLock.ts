@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import Database from 'better-sqlite3';
+import { giveUpAfter } from '../../common/limit';
 import { Signal } from '../signal';
 import type { ShellLog } from '../types';
 
@@ -30,16 +31,18 @@ export class InstanceLock {
   /** False when another client holds the lock; it has then got the arguments. Later launches wait for `listen`. */
   async take(args: string[]): Promise<boolean> {
     mkdirSync(this.folder, { recursive: true });
+    let isOver = false;
+    const stopLimit = giveUpAfter(patienceMs, () => {
+      isOver = true;
+    });
     // The holder may have started a moment ago and not listen yet, or be about to end.
-    for (const limit = performance.now() + patienceMs; performance.now() < limit; await sleep(100)) {
+    for (; !isOver; await sleep(100)) {
       const lock = this.lockFile();
-      if (lock) {
-        this.held = { lock };
-        return true;
-      }
-      if (await this.tell(args)) return false;
+      if (lock) this.held = { lock };
+      if (lock || (await this.tell(args))) break;
     }
-    return false;
+    stopLimit();
+    return this.held !== undefined;
   }
 
   async listen(): Promise<void> {
@@ -127,10 +130,13 @@ export class InstanceLock {
       try {
         const socket = connect(readFileSync(this.addressFile, 'utf8'));
         // Whoever takes the connection reads the arguments in the end: given again, they would count twice.
-        socket.setTimeout(patienceMs, () => socket.destroy());
+        const stopLimit = giveUpAfter(patienceMs, () => socket.destroy());
         socket.on('data', data => (answer += data));
         socket.on('error', () => {});
-        socket.on('close', () => resolve(answer === 'taken'));
+        socket.on('close', () => {
+          stopLimit();
+          resolve(answer === 'taken');
+        });
         socket.end(JSON.stringify(args));
       } catch {
         resolve(false);
