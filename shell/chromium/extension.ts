@@ -1,6 +1,8 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { signalAfter } from '../../common/limit';
 import { Signal } from '../signal';
 import { evaluate } from './evaluate';
+import { unlessAborted } from './limit';
 import type { Protocol, Session } from './protocol';
 
 /** A worker that is just ending may answer nothing at all. After this time the next one is looked for. */
@@ -62,14 +64,11 @@ export class Extension {
       const { id } = await protocol.browser.send<{ id: string }>('Extensions.loadUnpacked', {
         path: this.folder,
       });
-      const limit = Date.now() + limitMs;
-      while (Date.now() < limit) {
-        const answerLimit = Math.min(limit, Date.now() + answerLimitMs);
-        const worker = await Promise.race([
-          // Fails when the found worker is still the dead one, or has died at once.
-          this.find(protocol, id, answerLimit).catch(() => undefined),
-          wait(answerLimit - Date.now(), undefined, { ref: false }),
-        ]);
+      const start = signalAfter(limitMs);
+      while (!start.aborted) {
+        const answer = signalAfter(Math.min(limitMs, answerLimitMs));
+        // Fails when the found worker is still the dead one, or has died at once.
+        const worker = await unlessAborted(this.find(protocol, id, answer), answer).catch(() => undefined);
         if (worker) return worker;
         await wait(pauseMs);
       }
@@ -79,7 +78,7 @@ export class Extension {
   }
 
   /** Answers the worker once it can be called. */
-  private async find(protocol: Protocol, id: string, limit: number): Promise<Session | undefined> {
+  private async find(protocol: Protocol, id: string, limit: AbortSignal): Promise<Session | undefined> {
     const worker = await this.attach(protocol, `chrome-extension://${id}/`);
     if (!worker || (await this.prepare(worker, protocol, limit))) return worker;
     await protocol.browser.send('Target.detachFromTarget', { sessionId: worker.id });
@@ -87,7 +86,7 @@ export class Extension {
   }
 
   /** Answers whether it can be called. */
-  private async prepare(worker: Session, protocol: Protocol, limit: number): Promise<boolean> {
+  private async prepare(worker: Session, protocol: Protocol, limit: AbortSignal): Promise<boolean> {
     let isReady = false;
     worker.on<{ name: string; payload: string }>('Runtime.bindingCalled', ({ name, payload }) => {
       if (name !== 'tellHost') return;
@@ -108,10 +107,10 @@ export class Extension {
     // A tool that has connected to the browser may hold new workers until it lets them go, and leave before it does.
     await worker.send('Runtime.runIfWaitingForDebugger');
     // The worker is there a moment before its script has run.
-    while (!isReady && Date.now() < limit) {
+    while (!isReady && !limit.aborted) {
       const isThere = await evaluate<boolean>(worker, 'typeof desktop === "object"');
       // After the limit it is looked for anew.
-      isReady = isThere && Date.now() < limit;
+      isReady = isThere && !limit.aborted;
       if (!isReady) await wait(pauseMs);
     }
     return isReady;
