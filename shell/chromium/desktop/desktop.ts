@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { lstat } from 'node:fs/promises';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { giveUpAfter } from '../../../common/limit';
 import type { OpenProblem, ShellDesktop, ShellLog } from '../../types';
 import type { Bus } from '../bus';
 import type { Extension } from '../extension';
@@ -69,9 +70,9 @@ function run(command: string, ...args: string[]): Promise<boolean | undefined> {
   return new Promise(resolve => {
     const child = spawn(command, args, { env: othersEnvironment(), detached: true, stdio: 'ignore' });
     child.unref();
-    const limit = setTimeout(resolve, openLimitMs, true);
+    const stopLimit = giveUpAfter(openLimitMs, () => resolve(true));
     const end = (outcome: boolean | undefined) => {
-      clearTimeout(limit);
+      stopLimit();
       resolve(outcome);
     };
     child.on('error', () => end(undefined));

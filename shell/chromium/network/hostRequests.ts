@@ -2,6 +2,7 @@ import { Agent as HttpAgent, request as httpRequest, type IncomingMessage } from
 import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
 import { promisify } from 'node:util';
 import { brotliDecompress, gunzip, inflate } from 'node:zlib';
+import { giveUpAfter } from '../../../common/limit';
 import { lookupAsBrowsers } from '../../loopback';
 import type { Headers } from '../../types';
 import type { Extension } from '../extension';
@@ -110,11 +111,11 @@ export class HostRequests {
     request.once('socket', socket => {
       isConnected = !socket.connecting;
       if (isConnected) return;
-      const limit = setTimeout(() => request.destroy(new Error('No connection')), connectLimitMs);
-      request.once('close', () => clearTimeout(limit));
+      const stopLimit = giveUpAfter(connectLimitMs, () => request.destroy(new Error('No connection')));
+      request.once('close', stopLimit);
       socket.once(isSecure ? 'secureConnect' : 'connect', () => {
         isConnected = true;
-        clearTimeout(limit);
+        stopLimit();
       });
     });
     // A text would travel in one piece with the headers, and its encoding would spoil theirs.

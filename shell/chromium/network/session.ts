@@ -1,3 +1,4 @@
+import { signalAfter } from '../../../common/limit';
 import type { Stop } from '../../signal';
 import type {
   Cookie,
@@ -52,7 +53,7 @@ export class BrowserSession implements ShellSession {
           method: 'HEAD',
           headers: {},
           cookie: '',
-          signal: AbortSignal.timeout(3000),
+          signal: signalAfter(3000),
         }),
     });
     extension.told.on(name => name === 'online' && this.forgetRoutes());
