@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { channels } from '../../bridge/channels';
 import type { CloudDirAnswer } from '../../common/cloudDir';
+import { giveUpAfter } from '../../common/limit';
 import type { Stop } from '../../shell/signal';
 import type { ShellPage, ShellWindow, ShellWindows } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
@@ -28,16 +29,16 @@ export function registerCloudDirPicker({ registry, windows, window, tabs }: Pick
   /** Null when nobody answers in time. */
   const ask = async (page: ShellPage): Promise<CloudDirAnswer | null> => {
     const requestId = randomUUID();
-    let limit: NodeJS.Timeout | undefined;
+    let stopLimit: Stop = () => {};
     const answered = new Promise<CloudDirAnswer | null>(resolve => {
       waiting.set(requestId, resolve);
-      limit = setTimeout(resolve, answerLimitMs, null);
+      stopLimit = giveUpAfter(answerLimitMs, () => resolve(null));
     });
     registry.push(page, channels.cloudDirPicker.open, { requestId });
     try {
       return await answered;
     } finally {
-      clearTimeout(limit);
+      stopLimit();
       waiting.delete(requestId);
     }
   };
