@@ -15,8 +15,8 @@ import type { FetchDispatcher } from './network/fetch';
 import { WindowOpener } from './opener';
 import { PageDesk } from './pageDesk';
 
-/** After this it is told in the log. */
-const extensionLimitMs = 10_000;
+/** After this it is told in the log. A slow machine needs more than ten seconds. */
+const extensionLimitMs = 60_000;
 
 /** The browser with everything that speaks to it: started once, after the client holds its lock. */
 export class Engine {
