@@ -9,7 +9,7 @@ const longestBeat = 1000;
 export function giveUpAfter(limitMs: number, giveUp: () => void): () => void {
   let beatsLeft = Math.ceil(limitMs / longestBeat) || 1;
   const beat = limitMs / beatsLeft;
-  let timer: unknown;
+  let timer: ReturnType<typeof setTimeout>;
   const wait = () => {
     const from = performance.now();
     timer = setTimeout(() => {

@@ -1,6 +1,7 @@
 import { createInstance } from 'i18next';
 import { channels } from '../../../bridge/channels';
 import type {} from '../../../bridge/page/globals';
+import { giveUpAfter } from '../../../common/limit';
 import { chineseTexts } from './chineseTexts';
 import { type ServerText, serverTexts } from './serverTexts';
 import { type UiText, uiTexts } from './uiTexts';
@@ -91,7 +92,7 @@ async function followHostLanguage(): Promise<void> {
     if (!document.documentElement.translate) return;
     if (endWork) {
       const isOver = endWork().catch(() => {});
-      await Promise.race([isOver, new Promise(resolve => setTimeout(resolve, patience))]);
+      await Promise.race([isOver, new Promise<void>(resolve => giveUpAfter(patience, resolve))]);
     }
     void catalogue.changeLanguage(language);
     location.reload();

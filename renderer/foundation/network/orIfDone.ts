@@ -1,3 +1,4 @@
+import { giveUpAfter } from '../../../common/limit';
 import { isOfflineError } from './useAsyncAction';
 
 /** In milliseconds: where nothing answers any more, people have waited for the first answer already. */
@@ -15,7 +16,7 @@ export async function orIfDone<Answer, Found>(
     return await asked;
   } catch (error) {
     if (!isOfflineError(error)) throw error;
-    const giveUp = new Promise<false>(resolve => setTimeout(() => resolve(false), longestLook));
+    const giveUp = new Promise<false>(resolve => giveUpAfter(longestLook, () => resolve(false)));
     const found = await Promise.race([look().catch(() => false as const), giveUp]);
     if (!found) throw error;
     return found;

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import '../../../bridge/page/globals';
+import { giveUpAfter } from '../../../common/limit';
 
 /** As long as the service has for its other answers. */
 const patienceMs = 15_000;
@@ -15,11 +16,10 @@ export function useFrameLoad() {
   useEffect(() => vdBridge.window.on('frame-failed', () => setState('failed')), []);
   useEffect(() => {
     if (state !== 'loading') return;
-    const timer = setTimeout(() => {
+    return giveUpAfter(patienceMs, () => {
       // Only the empty document of a frame can be read. A page that has begun to come is shown as far as it is there.
       setState(frame.current?.contentDocument ? 'late' : 'shown');
-    }, patienceMs);
-    return () => clearTimeout(timer);
+    });
   }, [state]);
   return {
     frame,

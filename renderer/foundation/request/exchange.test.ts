@@ -19,6 +19,6 @@ test('a page without a host sends its requests itself', async () => {
   const echoed = await exchangeInPage({ url: `${base}/echo`, method: 'POST', body: { a: 1 } });
   expect(echoed).toMatchObject({ status: 200, headers: { 'x-trace-id': 'abc' }, body: { a: 1 } });
   expect(await exchangeInPage({ url: `${base}/gone` })).toMatchObject({ status: 404, body: undefined });
-  await expect(exchangeInPage({ url: `${base}/silent`, timeoutMs: 50 })).rejects.toThrow(/timeout/);
+  await expect(exchangeInPage({ url: `${base}/silent`, timeoutMs: 50 })).rejects.toThrow(/No answer/);
   await expect(exchangeInPage({ url: `${base}/silent` }, AbortSignal.timeout(50))).rejects.toThrow();
 });

@@ -1,3 +1,4 @@
+import { signalAfter } from '../../../common/limit';
 import type { WebAnswer, WebRequest } from '../../../common/networkRecords';
 
 /** Sends a request from the page itself, for runtimes without a host. */
@@ -5,7 +6,7 @@ export async function exchangeInPage(
   { url, method, headers, body, timeoutMs = 15_000 }: WebRequest,
   signal?: AbortSignal,
 ): Promise<WebAnswer> {
-  const timeout = AbortSignal.timeout(timeoutMs);
+  const timeout = signalAfter(timeoutMs);
   const response = await fetch(url, {
     method,
     headers,

@@ -1,3 +1,4 @@
+import { giveUpAfter } from '../../../common/limit';
 import { markdownNoteType } from '../../../common/wire/harbelNote';
 import type { UserScopedStorage } from '../../foundation/account/UserScopedStorage';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
@@ -233,12 +234,8 @@ export class NoteService {
 
   /** Whatever is unsent, as far as the service can be reached in that time. Never fails. */
   async saveWithin(limitMs: number): Promise<void> {
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const limit = new Promise<void>(resolve => {
-      timer = setTimeout(resolve, limitMs);
-    });
+    const limit = new Promise<void>(resolve => giveUpAfter(limitMs, resolve));
     await Promise.race([this.saving.saveAll(), limit]);
-    clearTimeout(timer);
   }
 
   /** What the last page of the account couldn't save. */
