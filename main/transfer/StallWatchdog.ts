@@ -1,3 +1,5 @@
+import { giveUpAfter } from '../../common/limit';
+
 export type StallReason = 'idle' | 'start_timeout';
 
 /** Shared by the tasks of a service: while one gets on, those that wait for their turn may go on waiting. */
@@ -34,28 +36,29 @@ const recheckMs = 5000;
 export class StallWatchdog {
   private readonly startDeadline = performance.now() + startLimitMs;
   private lastBytes = 0;
-  private timer?: NodeJS.Timeout;
+  /** While it counts. */
+  private stopLimit?: () => void;
 
   constructor(private readonly needs: Needs) {
     this.arm();
   }
 
   advance(bytes: number): void {
-    if (this.needs.readActivity || !this.timer || !Number.isFinite(bytes) || bytes <= this.lastBytes) return;
+    if (this.needs.readActivity || !this.stopLimit || !Number.isFinite(bytes) || bytes <= this.lastBytes)
+      return;
     this.lastBytes = bytes;
     if (this.needs.poolProgress) this.needs.poolProgress.lastAdvanceAt = performance.now();
     this.arm();
   }
 
   dispose(): void {
-    clearTimeout(this.timer);
-    this.timer = undefined;
+    this.stopLimit?.();
+    this.stopLimit = undefined;
   }
 
   private arm(milliseconds = idleLimitMs): void {
-    clearTimeout(this.timer);
-    this.timer = setTimeout(() => this.look(), milliseconds);
-    this.timer.unref();
+    this.stopLimit?.();
+    this.stopLimit = giveUpAfter(milliseconds, () => this.look());
   }
 
   private look(): void {
@@ -65,7 +68,7 @@ export class StallWatchdog {
       this.arm(Math.ceil(wait));
       return;
     }
-    this.timer = undefined;
+    this.stopLimit = undefined;
     this.needs.onTimeout(this.hasNeverStarted(activity) ? 'start_timeout' : 'idle');
   }
 

@@ -1,3 +1,4 @@
+import { giveUpAfter } from '../../../common/limit';
 import { createMainLogger } from '../../log/logger';
 import type { DownloadOwner } from './DownloadRecord';
 import { pathComparisonKey } from './pathComparisonKey';
@@ -51,13 +52,13 @@ export class DestinationCleanups {
     const cleanup: DestinationCleanup = { owner, discard, blocked: false, ready: Promise.resolve(false) };
     this.cleanups.set(key, cleanup);
     cleanup.ready = new Promise(resolve => {
-      const limit = setTimeout(() => {
+      const stopLimit = giveUpAfter(confirmationLimitMs, () => {
         log.warn('[download] stop or cleanup confirmation timed out');
         cleanup.blocked = true;
         resolve(false);
-      }, confirmationLimitMs);
+      });
       void this.confirm(key, cleanup, nativeStopped).then(isFree => {
-        clearTimeout(limit);
+        stopLimit();
         resolve(isFree);
       });
     });

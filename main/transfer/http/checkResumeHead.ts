@@ -1,3 +1,4 @@
+import { signalAfter } from '../../../common/limit';
 import type { DownloadRecord } from '../download/DownloadRecord';
 import type { ResumeHead } from '../download/StallRecovery';
 import { responseFactsOf, strongEtagOf } from './answerFacts';
@@ -23,7 +24,7 @@ export async function checkResumeHead(
       method: 'HEAD',
       url: downloadUrl,
       headers,
-      signal: AbortSignal.any([signal, AbortSignal.timeout(limitMs)]),
+      signal: AbortSignal.any([signal, signalAfter(limitMs)]),
     });
     body.destroy();
     const { declaredBytes, encoded } = responseFactsOf(answered);

@@ -1,5 +1,6 @@
 import path from 'node:path';
 import { HostFailure } from '../../../common/hostFailure';
+import { giveUpAfter } from '../../../common/limit';
 import { TransferErrorCode } from '../../../common/transferErrorCode';
 import type { ShaStartAnswer, ShaStartInput, UploadStartInput } from '../../../common/transferInputs';
 import type { TransferTaskSnapshot } from '../../../common/transferTask';
@@ -120,7 +121,7 @@ export class PageUploads {
     const run = this.runs.get(taskId);
     if (run?.service.isCommitting(run.fileId)) {
       run.isLeft = true;
-      setTimeout(() => this.runs.get(taskId) === run && this.stop(taskId), longestLeaveMs).unref();
+      giveUpAfter(longestLeaveMs, () => this.runs.get(taskId) === run && this.stop(taskId));
     } else this.stop(taskId);
   }
 
