@@ -4,6 +4,7 @@ import { once } from 'node:events';
 import { createServer, type Server, type Socket } from 'node:net';
 import path from 'node:path';
 import { pipeline } from 'node:stream';
+import { giveUpAfter } from '../../common/limit';
 import { Signal } from '../../shell/signal';
 import { createMainLogger } from '../log/logger';
 import { beginsWith } from './beginsWith';
@@ -23,10 +24,13 @@ import type { PlayerPlace } from './playerPlace';
 
 const log = createMainLogger('PlayerManager');
 
+/** In milliseconds, for a program whose connection has ended. */
+const exitPatience = 10_000;
+
 export interface IPCServiceNeeds {
   place: PlayerPlace;
   loginInfo(): PlayerLoginInfo;
-  /** How long the player may be silent. */
+  /** How long the player may be silent. For its start it gets four times as long: one that can't start ends. */
   patienceMs: number;
 }
 
@@ -34,7 +38,7 @@ interface Awaited {
   frame: Buffer;
   resolve(answer: string): void;
   reject(failure: Error): void;
-  timer?: NodeJS.Timeout;
+  stopLimit?(): void;
 }
 
 /** One run of the player program, and the talk with it: when either ends, both do. */
@@ -96,8 +100,8 @@ export class IPCService {
     this.failure = failure;
     for (const server of this.servers) server.close();
     this.player?.kill();
-    for (const { timer, reject } of this.awaited.values()) {
-      clearTimeout(timer);
+    for (const { stopLimit, reject } of this.awaited.values()) {
+      stopLimit?.();
       reject(failure);
     }
     this.awaited.clear();
@@ -143,17 +147,19 @@ export class IPCService {
       socket.destroy();
       // A program that has ended says why in a moment.
       const close = () => this.close(new PlayerFailure('Player connection closed', 'player/ended'));
-      setTimeout(close, error ? 0 : 1000);
+      giveUpAfter(error ? 0 : exitPatience, close);
     });
     for (const [id, awaited] of this.awaited) this.dispatch(id, awaited);
   }
 
   private dispatch(id: number, awaited: Awaited): void {
-    const text = this.socket ? `IPC send timeout: frameId=${id}` : 'IPC send timeout (queued)';
-    clearTimeout(awaited.timer);
+    const [limit, text] = this.socket
+      ? [this.needs.patienceMs, `IPC send timeout: frameId=${id}`]
+      : [4 * this.needs.patienceMs, 'IPC send timeout (queued)'];
+    awaited.stopLimit?.();
     // Whoever is silent now would be silent the next time, too.
     const giveUp = () => this.close(new PlayerFailure(text, 'player/silent'));
-    awaited.timer = setTimeout(giveUp, this.needs.patienceMs);
+    awaited.stopLimit = giveUpAfter(limit, giveUp);
     this.socket?.write(awaited.frame);
   }
 
@@ -170,7 +176,7 @@ export class IPCService {
       return;
     }
     this.awaited.delete(id);
-    clearTimeout(awaited.timer);
+    awaited.stopLimit?.();
     awaited.resolve(data);
   }
 

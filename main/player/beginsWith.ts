@@ -1,12 +1,13 @@
 import { once } from 'node:events';
 import type { Socket } from 'node:net';
+import { signalAfter } from '../../common/limit';
 
 /** In milliseconds. */
 const patience = 10_000;
 
 /** Whether whoever has connected says this word first. Reads nothing more. */
 export async function beginsWith(word: string, socket: Socket): Promise<boolean> {
-  const signal = AbortSignal.timeout(patience);
+  const signal = signalAfter(patience);
   try {
     for (;;) {
       const said = socket.read(word.length) as Buffer | null;

@@ -51,12 +51,12 @@ interface MpvEvent {
 }
 
 /** One mpv for one film: with a second one its window can freeze. */
-export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
+export class Mpv extends EventEmitter<{ ready: []; shown: []; ended: [isOver: boolean] }> {
   state: 'idle' | 'loading' | 'playing' = 'idle';
   private readonly child = spawn('mpv', options, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
   private readonly pipe = this.child.stdio[3] as Socket;
-  /** Fails when there is no mpv. */
-  readonly started = once(this.child, 'spawn');
+  /** From now on it loads films. Fails when there is no mpv. */
+  readonly started = Promise.all([once(this.child, 'spawn'), once(this, 'ready')]);
   /** In percent of the film. */
   private position = 0;
   private isDamaged = false;
@@ -64,6 +64,7 @@ export class Mpv extends EventEmitter<{ shown: []; ended: [isOver: boolean] }> {
   constructor() {
     super();
     createInterface({ input: this.pipe })
+      .once('line', () => this.emit('ready'))
       .on('line', line => this.hear(JSON.parse(line)))
       .on('error', () => {}); // whoever is killed leaves things unread
     this.child.once('exit', code => this.emit('ended', code === 0));

@@ -54,7 +54,11 @@ async function serve({ id, flag, data }: PlayerFrame): Promise<void> {
   if (flag !== PlayerFrameFlag.REQUEST) return;
   const { cmd, data: film } = JSON.parse(data);
   if (cmd === PlayerCommand.REQUEST_PLAY_VIDEO) await play(film);
-  if (cmd === PlayerCommand.REQUEST_VIDEO_CLOSE) endFilm();
+  if (cmd === PlayerCommand.REQUEST_VIDEO_CLOSE) {
+    endFilm();
+    // The host waits less long for a film than for a start.
+    await mpv.started;
+  }
   host.write(
     encodePlayerFrame({
       id,
