@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 import { useStore } from 'react-redux';
+import { signalAfter } from '../../common/limit';
 import { useDiskController } from '../drive/useDiskController';
 import { useService } from '../foundation/container/useService';
 import { messageOf } from '../foundation/errors';
@@ -38,7 +39,7 @@ export function usePasteToLocal(): void {
         ? translate('开始下载 {{firstName}} 等 {{count}} 个文件(夹)', { firstName, count })
         : translate('开始下载 {{firstName}}', { firstName }),
     );
-    const limit = patienceMs === undefined ? undefined : AbortSignal.timeout(patienceMs);
+    const limit = patienceMs === undefined ? undefined : signalAfter(patienceMs);
     try {
       const needs: LocalPasteNeeds = {
         store,

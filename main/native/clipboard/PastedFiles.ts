@@ -1,8 +1,9 @@
 import { watch } from 'node:fs';
 import { chmod, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { giveUpAfter } from '../../../common/limit';
 
-/** File managers have waited for 20 s, but not for 36. */
+/** File managers have waited for 20 s, but not for 36. They leave out a standstill of the machine, too. */
 const patienceMs = 15_000;
 /** The page gives up by itself, unless it is gone or stuck. */
 const pageDelayMs = 3000;
@@ -37,13 +38,13 @@ export class PastedFiles {
   async fetch({ ask, onTaken }: Paste): Promise<string[]> {
     await this.isReady;
     const folder = await mkdtemp(path.join(this.folder, 'paste-'));
-    let limit: NodeJS.Timeout | undefined;
+    let stopLimit = () => {};
     const isWhole = await new Promise<boolean>(answer => {
       this.waiting.set(folder, { answer, onTaken });
-      limit = setTimeout(answer, patienceMs + pageDelayMs, false);
+      stopLimit = giveUpAfter(patienceMs + pageDelayMs, () => answer(false));
       ask(folder, patienceMs);
     });
-    clearTimeout(limit);
+    stopLimit();
     this.waiting.delete(folder);
     // Unfinished files are given to no file manager, so nobody is copying them.
     if (!isWhole) this.copies.set(folder, -Infinity);

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import querystring from 'node:querystring';
 import { pathToFileURL } from 'node:url';
+import { giveUpAfter } from '../../../common/limit';
 import type { ClipboardFiles } from './ClipboardMonitor';
 
 const fileType = ['-selection', 'clipboard', '-t', 'x-special/gnome-copied-files'];
@@ -32,14 +33,12 @@ export async function writeCopiedFiles(paths: string[]): Promise<void> {
 }
 
 async function readSelection(): Promise<string> {
-  const xclip = spawn('xclip', [...fileType, '-o'], {
-    stdio: ['ignore', 'pipe', 'ignore'],
-    timeout: readLimitMs,
-  });
+  const xclip = spawn('xclip', [...fileType, '-o'], { stdio: ['ignore', 'pipe', 'ignore'] });
+  const stopLimit = giveUpAfter(readLimitMs, () => xclip.kill());
   const parts: Buffer[] = [];
   xclip.stdout.on('data', part => parts.push(part));
   const closed = new Promise(resolve => xclip.stdout.on('close', resolve));
-  const code = await exitCode(xclip);
+  const code = await exitCode(xclip).finally(stopLimit);
   if (code !== 0) return '';
   await closed;
   return Buffer.concat(parts).toString('utf8');
