@@ -1,3 +1,4 @@
+import { giveUpAfter } from '../../common/limit';
 import type { EditTarget, NativeOpenStatus, PlacedItem } from '../../common/nativeOpen';
 import type { DownloadItem } from '../drive/services/DiskDownloadService';
 import { diskServiceToken } from '../drive/services/DiskService';
@@ -25,7 +26,7 @@ import { uploadServiceToken } from '../transfer/upload/InstantUploadService';
 const log = createLogger('NativeEdit');
 
 const lookAgainMs = 100;
-/** Others may wait for the same links, and file managers give up after 15 s. */
+/** To keep a save, and to send it. Others may wait for the same links, and file managers give up after 15 s. */
 const longestWaitMs = 10_000;
 
 interface NativeEditingNeeds {
@@ -95,14 +96,15 @@ export class NativeEditing {
   readonly awaitSaves = async (items: readonly DownloadItem[]): Promise<void> => {
     const { uploader } = this;
     if (!uploader) return;
-    const end = performance.now() + longestWaitMs;
     const folders = new Set(items.flatMap(({ key, isDir }) => (isDir ? [key] : [])));
     const files = new Set(items.flatMap(({ key, isDir }) => (isDir ? [] : [key])));
     const settled = uploader
       .settle(folders.size ? undefined : [...files])
       .catch(error => log.warn('[NativeEdit] settle failed:', error));
     // On a full disk the host tries for long to keep a save.
-    await Promise.race([settled, new Promise(resolve => setTimeout(resolve, longestWaitMs))]);
+    await new Promise<void>(resolve => {
+      void settled.finally(giveUpAfter(longestWaitMs, resolve)).then(resolve);
+    });
     const disk = this.needs.container.resolve(diskServiceToken);
     const isBelow = async (dirKey: string) => {
       const path = folders.size ? await disk.getBreadcrumb(dirKey).catch(() => []) : [];
@@ -110,8 +112,13 @@ export class NativeEditing {
     };
     for (const { fileId, pdirKey } of uploader.sending)
       if (!files.has(fileId) && (await isBelow(pdirKey))) files.add(fileId);
-    while (uploader.sending.some(({ fileId }) => files.has(fileId)) && performance.now() < end)
+    let isLate = false;
+    const stopLimit = giveUpAfter(longestWaitMs, () => {
+      isLate = true;
+    });
+    while (uploader.sending.some(({ fileId }) => files.has(fileId)) && !isLate)
       await new Promise(resolve => setTimeout(resolve, lookAgainMs));
+    stopLimit();
   };
 
   /** These files and folders lie in the safe box now: nobody finds them among the copies of documents that were open. */
