@@ -1,4 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import { signalAfter } from '../../common/limit';
 import type { UpdatePolicy, VersionIdentity } from '../../common/updatePolicy';
 import { createVersionRequestSigner, pathWithQuery } from '../../common/version/requestSigner';
 import type { SessionResponse, ShellSession } from '../../shell/types';
@@ -75,7 +76,7 @@ async function exchange(url: string, request: PolicyRequest, limitMs: number): P
   const { appKey, credential, session, onRequestStarted } = request;
   const signer = createVersionRequestSigner({ appKey, getCredential: async () => credential });
   const headers = await signer.sign({ method: 'GET', url });
-  const signal = AbortSignal.timeout(limitMs);
+  const signal = signalAfter(limitMs);
   try {
     const answer = session.request({
       url,

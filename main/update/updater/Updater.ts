@@ -1,6 +1,7 @@
 import { statSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { HostFailure } from '../../../common/hostFailure';
+import { signalAfter } from '../../../common/limit';
 import type { UpdateInfo, UpdateProgress } from '../../../common/updateRecords';
 import { compareInstallation } from '../../../common/version/installationVersion';
 import { assertTrustedUpdateSource } from '../../../common/version/updateSource';
@@ -192,7 +193,7 @@ export class Updater {
   ): Promise<SessionResponse> {
     const { session, trustedHosts, longestSilenceMs: limitMs = longestSilenceMs } = this.needs;
     assertTrustedUpdateSource(url, trustedHosts);
-    const timeout = AbortSignal.timeout(limitMs);
+    const timeout = signalAfter(limitMs);
     return session.request({
       url,
       method: 'GET',
