@@ -2,6 +2,7 @@ import { readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { makeConfig } from '../common/config';
+import { giveUpAfter } from '../common/limit';
 import { ArchiveShelf } from './archives/ArchiveShelf';
 import { Unpackings } from './archives/Unpackings';
 import { CannotStart } from './CannotStart';
@@ -105,17 +106,28 @@ async function listenAgain(wanted: number, before: number | undefined) {
   }
 }
 
+/** A slow machine needs half of it to start a cloud. */
+const patienceMs = 60_000;
+
 /** The folder's contents, or the port of the cloud that works on them; that one may be just starting or ending. */
 async function storeOrPort(folder: string): Promise<Store | number> {
-  for (let tries = 0; tries < 50; tries++) {
-    try {
-      return new Store(folder);
-    } catch (error) {
-      if (!(error instanceof FolderInUseError)) throw error;
+  let isLate = false;
+  const stopLimit = giveUpAfter(patienceMs, () => {
+    isLate = true;
+  });
+  try {
+    while (!isLate) {
+      try {
+        return new Store(folder);
+      } catch (error) {
+        if (!(error instanceof FolderInUseError)) throw error;
+      }
+      const note = readNote(folder);
+      if (note && (await cloudAt(note.port)) === note.pid) return note.port;
+      await wait(200);
     }
-    const note = readNote(folder);
-    if (note && (await cloudAt(note.port)) === note.pid) return note.port;
-    await wait(200);
+  } finally {
+    stopLimit();
   }
   throw new CannotStart(`Another cloud works on ${folder} and does not answer. End it, then start again.`);
 }

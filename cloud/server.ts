@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { setTimeout as wait } from 'node:timers/promises';
+import { signalAfter } from '../common/limit';
 import { makeFailure } from '../common/wire/envelope';
 import { CannotStart } from './CannotStart';
 import type { Cloud } from './Cloud';
@@ -43,7 +44,7 @@ export async function listen(port: number): Promise<{ server: Server; port: numb
 /** The process id of the local cloud that listens there. */
 export async function cloudAt(port: number): Promise<number | undefined> {
   try {
-    const response = await fetch(`http://127.0.0.1:${port}/`, { signal: AbortSignal.timeout(2000) });
+    const response = await fetch(`http://127.0.0.1:${port}/`, { signal: signalAfter(2000) });
     return Number(response.headers.get(mark)) || undefined;
   } catch {
     return undefined;
