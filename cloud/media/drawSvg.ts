@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import { giveUpAfter } from '../../common/limit';
 import { startProcess } from '../../engine/startThread';
 import type { PictureSize } from './scalePicture';
 
@@ -35,13 +36,13 @@ class SvgProcess {
     const drawn = new Promise<Picture>(resolve => {
       this.answer = resolve;
     });
-    let timer: NodeJS.Timeout | undefined;
+    let stopLimit = () => {};
     void this.isReady.then(() => {
-      timer = setTimeout(() => process.kill('SIGKILL'), longest);
+      stopLimit = giveUpAfter(longest, () => process.kill('SIGKILL'));
       // Where it fails, the process has just ended, which is an answer, too.
       process.send(order, () => {});
     });
-    return drawn.finally(() => clearTimeout(timer));
+    return drawn.finally(() => stopLimit());
   }
 
   private start(): ChildProcess {

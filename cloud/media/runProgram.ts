@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { text } from 'node:stream/consumers';
+import { giveUpAfter } from '../../common/limit';
 import { MissingProgramError } from './MissingProgramError';
 
 /** In milliseconds. What takes longer never ends. */
-const longest = 3 * 60 * 1000;
+const longest = 10 * 60 * 1000;
 
 /** Of what a program says about its failure, in characters. */
 const mostTold = 2000;
@@ -23,7 +24,9 @@ interface Run {
 export async function runProgram({ program, args, from, signal }: Run): Promise<string> {
   signal?.throwIfAborted();
   const running = spawn(program, args, { detached: true, stdio: ['ignore', 'pipe', 'pipe'] });
-  const stop = AbortSignal.any([AbortSignal.timeout(longest), ...(signal ? [signal] : [])]);
+  const over = new AbortController();
+  const stopLimit = giveUpAfter(longest, () => over.abort(new Error(`${program} does not end`)));
+  const stop = AbortSignal.any([over.signal, ...(signal ? [signal] : [])]);
   const killAll = () => {
     try {
       process.kill(-running.pid!, 'SIGKILL');
@@ -48,6 +51,7 @@ export async function runProgram({ program, args, from, signal }: Run): Promise<
     const isMissing = (error as NodeJS.ErrnoException).code === 'ENOENT';
     throw isMissing ? new MissingProgramError(from.name, from.debianPackage) : error;
   } finally {
+    stopLimit();
     stop.removeEventListener('abort', killAll);
   }
 }

@@ -1,5 +1,6 @@
 import path from 'node:path';
 import parseTorrent from 'parse-torrent';
+import { signalAfter } from '../../common/limit';
 import { isCount } from '../isCount';
 import { Refusal } from '../refusal';
 import type { Torrent } from '../store/OfflineTable';
@@ -32,7 +33,7 @@ export async function readTorrent(file: Buffer): Promise<Torrent> {
 /** A magnet link says where its torrent file lies. Somebody waits for the answer, so it has to come soon. */
 export async function readMagnet(link: string, signal?: AbortSignal): Promise<Torrent> {
   const { infoHash, xs = [], urlList = [] } = (await parseTorrent(link).catch(() => undefined)) ?? {};
-  const soon = AbortSignal.any([AbortSignal.timeout(10_000), ...(signal ? [signal] : [])]);
+  const soon = AbortSignal.any([signalAfter(10_000), ...(signal ? [signal] : [])]);
   for (const address of [xs].flat()) {
     const torrent = await download(address, soon)
       .then(readTorrent)

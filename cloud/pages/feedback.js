@@ -10,9 +10,13 @@ form.addEventListener('submit', async event => {
   if (!form.reportValidity()) return;
   failure.hidden = true;
   button.disabled = true;
+  const limit = new AbortController();
+  let seconds = 15;
+  // A time in which the machine stood still is one tick: the answer may be there.
+  const counting = setInterval(() => --seconds || limit.abort(), 1000);
   try {
     const body = new URLSearchParams(new FormData(form));
-    const answer = await fetch('', { method: 'POST', body, signal: AbortSignal.timeout(15_000) });
+    const answer = await fetch('', { method: 'POST', body, signal: limit.signal });
     if (!answer.ok) throw new Error(answer.statusText);
     // The page that the service answers takes the place of this one.
     document.write(await answer.text());
@@ -20,5 +24,7 @@ form.addEventListener('submit', async event => {
   } catch {
     failure.hidden = false;
     button.disabled = false;
+  } finally {
+    clearInterval(counting);
   }
 });
