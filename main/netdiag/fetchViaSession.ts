@@ -1,3 +1,4 @@
+import { giveUpAfter } from '../../common/limit';
 import type { ShellSession } from '../../shell/types';
 
 const limitMs = 8000;
@@ -11,7 +12,7 @@ export async function fetchViaSession(
     .cookiesFor(url)
     .then(list => list.map(({ name, value }) => `${name}=${value}`).join('; '));
   const end = new AbortController();
-  const limit = setTimeout(() => end.abort(new Error('请求超时')), limitMs);
+  const stopLimit = giveUpAfter(limitMs, () => end.abort(new Error('请求超时')));
   let status: number | undefined;
   const onHead = (answered: number) => {
     status = answered;
@@ -22,7 +23,7 @@ export async function fetchViaSession(
   } catch (error) {
     if (status === undefined) throw error;
   } finally {
-    clearTimeout(limit);
+    stopLimit();
   }
   return status ?? 0;
 }

@@ -2,6 +2,7 @@ import { request as httpRequest, type IncomingHttpHeaders } from 'node:http';
 import { request as httpsRequest } from 'node:https';
 import { connect, type LookupFunction } from 'node:net';
 import { networkInterfaces } from 'node:os';
+import { giveUpAfter } from '../../../common/limit';
 import { lookupAsBrowsers } from '../../../shell/loopback';
 
 /** IPv6 only where this machine has no IPv4 address. Addresses that a machine gives itself don't count. */
@@ -34,11 +35,11 @@ export function tcpConnectTime(
     let began = performance.now();
     const socket = connect({ host, port, family, ...oneRoute });
     const end = (time: number | null) => {
-      clearTimeout(timer);
+      stopLimit();
       socket.destroy();
       resolve(time);
     };
-    const timer = setTimeout(end, ms, null);
+    const stopLimit = giveUpAfter(ms, () => end(null));
     socket.once('lookup', () => {
       began = performance.now();
     });
@@ -94,8 +95,9 @@ export function httpProbe(
       headers: { 'user-agent': 'HarbelNetworkDiag/1.0' },
       rejectUnauthorized: !insecure,
     });
-    let limit = setTimeout(() => request.destroy(new Error('请求超时')), timeoutMs);
-    request.once('close', () => clearTimeout(limit));
+    let giveUp: () => void = () => request.destroy(new Error('请求超时'));
+    const stopLimit = giveUpAfter(timeoutMs, () => giveUp());
+    request.once('close', stopLimit);
     request.once('error', reject);
     request.once('socket', socket => {
       socket.once('lookup', () => {
@@ -122,8 +124,7 @@ export function httpProbe(
         if (isCut) request.destroy();
       };
       response.once('end', () => end(false));
-      clearTimeout(limit);
-      limit = setTimeout(end, timeoutMs - timing.ttfb, true);
+      giveUp = () => end(true);
     });
     request.end();
   });

@@ -69,6 +69,29 @@ test('where the client itself gets through, closed direct ways are no fault', as
   }
 });
 
+test('what a check finds while the machine stands still is looked at again', async () => {
+  const outcomes: CheckOutcome[] = [
+    { state: 'fail', summary: 'late' },
+    { state: 'ok', summary: 'fine' },
+  ];
+  const report = await runConnectivityChecks(
+    {
+      config: makeConfig(1),
+      resolveProxy: async () => 'DIRECT',
+      fetchViaSession: async () => 200,
+      log() {},
+      onProgress() {},
+    },
+    [
+      check('names', async () => {
+        Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1100);
+        return outcomes.shift()!;
+      }),
+    ],
+  );
+  expect(report.results[0]).toMatchObject({ state: 'ok', summary: 'fine' });
+});
+
 test('a cable that was pulled amid the checks is the reason of what has failed since', async () => {
   let isPlugged = true;
   const report = await runConnectivityChecks(

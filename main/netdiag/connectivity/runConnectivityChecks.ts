@@ -11,12 +11,15 @@ import type { DiagLog } from '../DiagLog';
 import { explainError } from '../explainError';
 import type { CheckContext, CheckOutcome, NetDiagCheck } from './check';
 import { connectivityChecks } from './checks';
+import { watchForStandstill } from './watchForStandstill';
 import { withTimeout } from './withTimeout';
 
 interface RunNeeds extends Pick<CheckContext, 'config' | 'resolveProxy' | 'fetchViaSession'> {
   log: DiagLog;
   onProgress(progress: ConnectivityProgress): void;
 }
+
+const mostTries = 3;
 
 const levelOf = (state: CheckState): NetDiagLogEvent['level'] =>
   state === 'fail' ? 'error' : state === 'warn' ? 'warn' : 'info';
@@ -62,7 +65,17 @@ export async function runConnectivityChecks(
   return { target, results, conclusion, startedAt, finishedAt: Date.now() };
 }
 
-async function outcomeOf({ run, timeoutMs }: NetDiagCheck, context: CheckContext): Promise<CheckOutcome> {
+/** Amid a standstill of this machine every answer seems late or lost: then the check is made again. */
+async function outcomeOf(check: NetDiagCheck, context: CheckContext): Promise<CheckOutcome> {
+  for (let tries = 1; ; tries++) {
+    const hasStoodStill = watchForStandstill();
+    const outcome = await tryCheck(check, context);
+    const isDoubtful = hasStoodStill() && ['warn', 'fail'].includes(outcome.state);
+    if (!isDoubtful || tries === mostTries) return outcome;
+  }
+}
+
+async function tryCheck({ run, timeoutMs }: NetDiagCheck, context: CheckContext): Promise<CheckOutcome> {
   try {
     return await withTimeout(run(context), timeoutMs, '检测');
   } catch (error) {

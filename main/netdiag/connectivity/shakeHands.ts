@@ -1,4 +1,5 @@
 import { connect } from 'node:tls';
+import { giveUpAfter } from '../../../common/limit';
 import { oneRoute } from './probes';
 
 export interface Handshake {
@@ -21,7 +22,8 @@ export function shakeHands(
     const began = performance.now();
     const options = { ...oneRoute, minVersion: 'TLSv1', ciphers: 'DEFAULT@SECLEVEL=0' } as const;
     const socket = connect({ host, port, servername: name, rejectUnauthorized: false, ...options });
-    socket.setTimeout(limitMs, () => socket.destroy(new LateError()));
+    const stopLimit = giveUpAfter(limitMs, () => socket.destroy(new LateError()));
+    socket.once('close', stopLimit);
     socket.once('error', reject);
     socket.once('secureConnect', () => {
       const { subject, issuer, valid_to: validTo } = socket.getPeerCertificate();

@@ -1,8 +1,9 @@
+import { giveUpAfter } from '../../../common/limit';
+
 /** Nobody waits longer; the work itself may go on. */
 export function withTimeout<Value>(work: Promise<Value>, ms: number, label: string): Promise<Value> {
   return new Promise((resolve, reject) => {
     const late = () => reject(new Error(`${label}超时（${Math.round(ms / 1000)}s）`));
-    const timer = setTimeout(late, ms);
-    work.then(resolve, reject).finally(() => clearTimeout(timer));
+    work.then(resolve, reject).finally(giveUpAfter(ms, late));
   });
 }
