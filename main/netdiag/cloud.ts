@@ -1,5 +1,6 @@
 import { clientAppId } from '../../common/clientAppId';
 import type { Config } from '../../common/config';
+import { signalAfter } from '../../common/limit';
 import type { AccountTier } from '../../common/netDiag';
 import { tokenHash } from '../../common/tokenHash';
 import type { UploadInfo } from '../../common/transferInputs';
@@ -57,17 +58,18 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
     const path = `${commandPath(protocol, name)}?g_tk=${await token}&hbt_appid=${config.applicationId}`;
     const header = { cmd, uin: uid, appid: clientAppId(process.platform === 'darwin'), type: 1 };
     const seq = Math.floor(Math.random() * 2_000_000_000);
+    const limit = signalAfter(longestMs);
     const sent = session.request({
       url: config.siteAddress + path,
       method: 'POST',
       headers: { 'content-type': 'application/json' },
       cookie,
       body: JSON.stringify(makeRequest(name, { ...header, seq }, data)),
-      signal: AbortSignal.timeout(longestMs),
+      signal: limit,
       isOnce,
     });
     const { status, body } = await sent.catch(error => {
-      throw new Error(error.name === 'TimeoutError' ? '请求超时' : `网络请求失败（${explainError(error)}）`);
+      throw new Error(limit.aborted ? '请求超时' : `网络请求失败（${explainError(error)}）`);
     });
     if (status < 200 || status > 299) throw new Error(`HTTP ${status}`);
     const answer = readAnswer(name, parsed(body));

@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto';
 import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { signalAfter } from '../../../common/limit';
 import type { ReportShareRequest, ReportShareResult } from '../../../common/netDiag';
 import { harbelOrdiskClient as drive } from '../../../common/wire/harbelOrdiskClient';
 import { harbelShare as shares } from '../../../common/wire/harbelShare';
@@ -109,7 +110,7 @@ async function uploadReport(
     await writeFile(file, html);
     const dir = await createCloudDir(webapp, mainDir, dirName);
     log('info', `报告将上传到云端目录「${dir.name}」`);
-    const limit = AbortSignal.timeout(longestUploadMs);
+    const limit = signalAfter(longestUploadMs);
     const sending = { webapp, engine, tier: tierOfUserInfo(info) };
     await sendFile(sending, { path: file, name: fileName, dir }, limit).catch(error => {
       throw limit.aborted ? new Error('上传报告文件超时') : error;

@@ -1,3 +1,4 @@
+import { signalAfter } from '../../../common/limit';
 import { explainError } from '../explainError';
 import { openDownloadStream } from './measureStreams';
 import type { SpeedTestNeeds } from './SpeedTestNeeds';
@@ -39,7 +40,7 @@ export class MirrorSearch {
       size = answered === 206 ? Number(/\/(\d+)$/.exec(headers['content-range'] ?? '')?.[1] ?? 0) : 0;
       end.abort();
     };
-    const limit = AbortSignal.timeout(limitMs);
+    const limit = signalAfter(limitMs);
     const all = AbortSignal.any([signal, end.signal, limit]);
     await openDownloadStream(session, { url, range: [0, 0] }, { signal: all, onHead }).catch(error => {
       if (!end.signal.aborted) throw limit.aborted ? new Error('超时') : error;

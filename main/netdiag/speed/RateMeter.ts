@@ -5,6 +5,8 @@ import { computeRateStats, lumpsMs, type RatePoint } from './computeRateStats';
 const sampleMs = 250;
 const tellMs = 500;
 const arrivalMs = 20;
+/** Between two samples. After a longer time the machine has stood still, and not the line. */
+const longestGapMs = 2000;
 /** Bad lines pause for a second or two. */
 const deadMs = 5000;
 
@@ -22,6 +24,7 @@ export class RateMeter {
   private completed = 0;
   private received = 0;
   private startedAt: number | undefined;
+  private sampledAt = 0;
   private frames = 0;
   private fastFrames = 0;
   private lately: RatePoint[] = [];
@@ -54,6 +57,7 @@ export class RateMeter {
   begin(at = performance.now()): void {
     if (this.startedAt !== undefined) return;
     this.startedAt = at;
+    this.sampledAt = performance.now();
     this.lately = [{ t: at, bytes: 0 }];
     this.sample();
   }
@@ -129,6 +133,11 @@ export class RateMeter {
   }
 
   private sample(): void {
-    if (this.startedAt !== undefined) this.points.push({ t: this.elapsedMs, bytes: this.bytes });
+    if (this.startedAt === undefined) return;
+    const now = performance.now();
+    const gapMs = now - this.sampledAt;
+    this.sampledAt = now;
+    if (gapMs > longestGapMs) this.startedAt += gapMs - sampleMs;
+    this.points.push({ t: this.elapsedMs, bytes: this.bytes });
   }
 }

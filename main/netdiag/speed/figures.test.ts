@@ -81,6 +81,25 @@ test('what the system still holds back was not sent, and a line that takes no mo
   expect(meter.isDead).toBe(true);
 });
 
+test('a machine that stands still has no dead line, and its time is no part of the speed', () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const meter = new RateMeter(() => {});
+  meter.begin();
+  const now = performance.now.bind(performance);
+  let stoodStillMs = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + stoodStillMs);
+  onTestFinished(() => clock.mockRestore());
+  for (let second = 1; second <= 4; second++) {
+    vi.advanceTimersByTime(1000);
+    meter.advance('file', second * 1000);
+    if (second % 2 === 0) stoodStillMs += 20_000;
+  }
+  vi.advanceTimersByTime(250);
+  expect(meter.isDead).toBe(false);
+  expect(meter.stop().avgBps).toBeGreaterThan(900);
+});
+
 test.each([
   { size: 100_000, parts: 4, ranges: [[0, 99_999]] },
   {

@@ -1,5 +1,6 @@
 import { truncate } from 'node:fs/promises';
 import path from 'node:path';
+import { signalAfter } from '../../../common/limit';
 import { type CleanupResult, formatDiagSize } from '../../../common/netDiag';
 import { type CloudDir, listCloudDir, type Webapp } from '../cloud';
 import type { DiagLog } from '../DiagLog';
@@ -46,7 +47,7 @@ export async function generateDownloadTestFile(
     await scratchFiles.writeRandomFile(file, wantedSize, signal);
     const dir = await testDir.make();
     log('info', `已生成 ${formatDiagSize(wantedSize)} 测试文件，上传到云端目录「${dir.name}」`);
-    const limit = AbortSignal.timeout(longestMinutes * 60_000);
+    const limit = signalAfter(longestMinutes * 60_000);
     let size = wantedSize;
     try {
       const all = AbortSignal.any([signal, limit]);

@@ -1,3 +1,4 @@
+import { giveUpAfter } from '../../../common/limit';
 import type { RateStats } from '../../../common/netDiag';
 import type { ShellSession } from '../../../shell/types';
 import { explainError } from '../explainError';
@@ -73,17 +74,16 @@ export async function measureStreams(
     end.abort();
   };
 
-  const firstByteTimer = setTimeout(() => finish(false, '首包超时（10 秒未收到数据）'), firstByteMs);
-  let windowTimer: NodeJS.Timeout | undefined;
+  let stopLimit = giveUpAfter(firstByteMs, () => finish(false, '首包超时（10 秒未收到数据）'));
   const onBytes = (count: number) => {
     if (outcome) return;
     if (ttfbMs === null) {
       ttfbMs = Math.round(performance.now() - startedAt);
-      clearTimeout(firstByteTimer);
-      windowTimer = setTimeout(() => {
+      stopLimit();
+      stopLimit = giveUpAfter(windowMs, () => {
         meter.stop();
         finish(!meter.isDead, meter.isDead ? brokenOff : '');
-      }, windowMs);
+      });
       meter.begin();
     }
     bytes += count;
@@ -117,8 +117,7 @@ export async function measureStreams(
   });
   await Promise.race([reading, new Promise(resolve => end.signal.addEventListener('abort', resolve))]);
   signal.removeEventListener('abort', stop);
-  clearTimeout(firstByteTimer);
-  clearTimeout(windowTimer);
+  stopLimit();
   return { ...meter.stop(), ...outcome!, broken, ttfbMs };
 }
 

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { giveUpAfter } from '../../../common/limit';
 import { formatDiagRate, type UploadPhases } from '../../../common/netDiag';
 import { explainError } from '../explainError';
 import { scratchFiles } from '../scratch';
@@ -17,7 +18,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
   await scratchFiles.writeRandomFile(file, test.totalBytes, signal);
 
   const end = new AbortController();
-  let timer: NodeJS.Timeout | undefined;
+  let stopLimit: (() => void) | undefined;
   let host: string | undefined;
   let phases: UploadPhases | undefined;
   let sendingSince = 0;
@@ -39,7 +40,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
         noteGrant(answer);
       },
       onProgress(bytes, flowState) {
-        timer ??= setTimeout(() => end.abort(), test.longestMs);
+        stopLimit ??= giveUpAfter(test.longestMs, () => end.abort());
         meter.begin();
         meter.countFrame(flowState);
         meter.advance(name, bytes);
@@ -51,7 +52,7 @@ export async function runLargeFile(run: DriveCaseRun): Promise<CaseOutcome> {
   } catch (error) {
     if (!signal.aborted && !end.signal.aborted) failure = explainError(error);
   }
-  clearTimeout(timer);
+  stopLimit?.();
   const measured = meter.stop();
   if (phases && host) phases.transferMs = Math.round(performance.now() - sendingSince);
   const { highSpeedRatio } = meter;

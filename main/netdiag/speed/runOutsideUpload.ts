@@ -1,3 +1,4 @@
+import { giveUpAfter } from '../../../common/limit';
 import { formatDiagRate } from '../../../common/netDiag';
 import { explainError } from '../explainError';
 import { steadyMs } from './computeRateStats';
@@ -16,7 +17,7 @@ export async function runOutsideUpload({ test, needs, tell }: UploadCaseRun): Pr
   const meter = new RateMeter((bytes, liveBps) => tell({ bytes, liveBps }), unsentBytes);
   const all = AbortSignal.any([signal, end.signal]);
   meter.stopWith(all);
-  let timer = setTimeout(() => end.abort(), firstByteMs);
+  let stopLimit = giveUpAfter(firstByteMs, () => end.abort());
   let failure = '';
   let isSending = false;
   let isAccepted = false;
@@ -27,8 +28,8 @@ export async function runOutsideUpload({ test, needs, tell }: UploadCaseRun): Pr
       const status = await postRandomBody(`${config.netdiag.speedTest}/__up`, postSize, all, bytes => {
         if (!isSending) {
           isSending = true;
-          clearTimeout(timer);
-          timer = setTimeout(() => end.abort(), test.longestMs);
+          stopLimit();
+          stopLimit = giveUpAfter(test.longestMs, () => end.abort());
           meter.begin();
         }
         sent += bytes;
@@ -46,7 +47,7 @@ export async function runOutsideUpload({ test, needs, tell }: UploadCaseRun): Pr
     if (!signal.aborted && !end.signal.aborted) failure = explainError(error);
   });
   await Promise.race([sending, over]);
-  clearTimeout(timer);
+  stopLimit();
   end.abort();
   const measured = meter.stop();
   const { bytes, durationMs, steadyBps, peakBps } = measured;
