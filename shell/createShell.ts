@@ -32,7 +32,9 @@ export function createShell(options: ShellOptions): Shell {
   const keys = new Keys();
   const engine = new Engine({ options, pagesFolder, shellPages, fetch, extension, keys });
   const busPackage = engine.started.promise.then(() => import('dbus-next'));
-  const bus = new Bus({ name: 'session', open: async () => (await busPackage).sessionBus(), log });
+  const connectBus = () =>
+    new Bus({ name: 'session', open: async () => (await busPackage).sessionBus(), log });
+  const bus = connectBus();
   const windows = new Windows(
     {
       engine,
@@ -63,7 +65,8 @@ export function createShell(options: ShellOptions): Shell {
         command: options.startCommand,
         icon: options.icon,
       }),
-      session: new DesktopSession({ id: name.toLowerCase(), sessionBus: bus, log }),
+      // XFCE takes a client for gone as soon as its connection gives up a name, as that of the tray does.
+      session: new DesktopSession({ id: name.toLowerCase(), sessionBus: connectBus(), log }),
       downloads: userFolder('downloads'),
     }),
     windows,
