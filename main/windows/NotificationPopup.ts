@@ -1,7 +1,9 @@
 import { readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { channels } from '../../bridge/channels';
+import { giveUpAfter } from '../../common/limit';
 import type { CardRectangle, NotificationCard, PopupNotification } from '../../common/notification';
+import type { Stop } from '../../shell/signal';
 import type { Rectangle, Shell, ShellWindow } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
 import { tellPages } from '../bridge/tellPages';
@@ -41,7 +43,7 @@ export class NotificationPopup {
   private shows: Promise<void> = Promise.resolve();
   /** When the last card's time is over; a page that still stands then has stopped answering. */
   private contentDeadline = 0;
-  private deadlineTimer?: NodeJS.Timeout;
+  private stopDeadline: Stop = () => {};
   private resizes = 0;
 
   constructor(
@@ -158,16 +160,16 @@ export class NotificationPopup {
 
   private extendDeadline(until: number): void {
     this.contentDeadline = Math.max(this.contentDeadline, until);
-    clearTimeout(this.deadlineTimer);
+    this.stopDeadline();
     // One of its cards stays until somebody closes it.
     if (this.contentDeadline === Number.POSITIVE_INFINITY) return;
-    this.deadlineTimer = setTimeout(() => {
+    this.stopDeadline = giveUpAfter(this.contentDeadline - Date.now(), () => {
       if (this.window) this.disposeWindow(this.window);
-    }, this.contentDeadline - Date.now()).unref();
+    });
   }
 
   private forgetDeadline(): void {
-    clearTimeout(this.deadlineTimer);
+    this.stopDeadline();
     this.contentDeadline = 0;
   }
 

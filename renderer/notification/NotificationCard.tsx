@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
+import { giveUpAfter } from '../../common/limit';
 import type { NotificationCard as Card } from '../../common/notification';
 import { withoutTurns } from '../../common/withoutTurns';
 import { FileTypeIcon } from '../fileList/controls/FileTypeIcon';
@@ -26,8 +27,8 @@ export function NotificationCard({ card, onClick, onGone }: NotificationCardProp
 
   useEffect(() => {
     if (duration <= 0) return;
-    const timer = setTimeout(() => setLeaving(true), duration);
-    return () => clearTimeout(timer);
+    // A click that waits while the machine stands still finds the card.
+    return giveUpAfter(duration, () => setLeaving(true));
   }, [duration]);
 
   useEffect(() => {
