@@ -1,5 +1,6 @@
+const mostBeats = 10;
 /** In milliseconds. */
-const longestBeat = 1000;
+const shortestBeat = 1000;
 
 /**
  * Gives up after so many milliseconds, unless it is stopped before. All limits that give something up for a person count
@@ -7,13 +8,13 @@ const longestBeat = 1000;
  * of the limit. Answers what stops it.
  */
 export function giveUpAfter(limitMs: number, giveUp: () => void): () => void {
-  let beatsLeft = Math.ceil(limitMs / longestBeat) || 1;
+  let beatsLeft = Math.min(Math.ceil(limitMs / shortestBeat) || 1, mostBeats);
   const beat = limitMs / beatsLeft;
   let timer: ReturnType<typeof setTimeout>;
   const wait = () => {
     const from = performance.now();
     timer = setTimeout(() => {
-      const stoodStill = performance.now() - from > 1.5 * beat + 50;
+      const stoodStill = performance.now() - from > beat + Math.min(beat, shortestBeat) / 2 + 50;
       if (!stoodStill) beatsLeft--;
       if (beatsLeft) wait();
       else giveUp();
