@@ -26,6 +26,8 @@ export class PacedWork {
     this.stopTimer();
     await reason;
     this.holds--;
+    // What it has waited for may have to be taken over first.
+    this.dueSince = performance.now();
     if (this.isDue) this.soon();
   }
 

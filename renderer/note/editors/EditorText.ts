@@ -1,3 +1,4 @@
+import { giveUpAfter } from '../../../common/limit';
 import { PacedWork } from '../PacedWork';
 
 export interface WriteListener {
@@ -53,7 +54,7 @@ export class EditorText<Contents> {
   /** Texts can only be laid together while the page doesn't know what was typed. */
   readonly changed = (): void => {
     if (!this.telling.isDue) {
-      const limit = new Promise(resolve => setTimeout(resolve, patience));
+      const limit = new Promise<void>(resolve => giveUpAfter(patience, resolve));
       this.holdFor(Promise.race([this.needs.onWrite(), limit]));
     }
     this.telling.soon();
