@@ -1,3 +1,5 @@
+import { once } from 'node:events';
+import { type AddressInfo, connect, createServer } from 'node:net';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import x11, { type XClient } from 'x11';
 import { Program } from '../../../e2e/program';
@@ -51,6 +53,23 @@ test('a window is seen though the window manager was quicker', async () => {
   client.ReparentWindow(window, frame, 0, 0);
   client.MapWindow(window);
   await expect.poll(() => mapped).toEqual([window]);
+});
+
+test('a server that hangs up before the first word is called again', async ({ onTestFinished }) => {
+  const socket = `/tmp/.X11-unix/X${process.env.DISPLAY!.slice(1)}`;
+  let calls = 0;
+  const door = createServer(call => {
+    if (++calls === 1) call.resetAndDestroy();
+    else call.pipe(connect(socket)).pipe(call);
+  }).listen(0, '127.0.0.1');
+  await once(door, 'listening');
+  const display = process.env.DISPLAY;
+  vi.stubEnv('DISPLAY', `127.0.0.1:${(door.address() as AddressInfo).port - 6000}`);
+  onTestFinished(() => {
+    vi.stubEnv('DISPLAY', display);
+    door.close();
+  });
+  expect(await (await X11.connect()).pointer()).toMatchObject({ x: expect.any(Number) });
 });
 
 test('a window has no least size that the screen has no room for', async () => {

@@ -55,11 +55,13 @@ export class X11 {
   }
 
   static async connect(): Promise<X11> {
-    const display = new Promise<Display>((resolve, reject) => {
-      const client = x11.createClient((error, found) => (error ? reject(error) : resolve(found)));
-      client.on('error', error => reject(error));
-    });
-    return new X11(await within(display, connectLimitMs, 'The X server'));
+    const open = () =>
+      new Promise<Display>((resolve, reject) => {
+        const client = x11.createClient((error, found) => (error ? reject(error) : resolve(found)));
+        client.on('error', error => reject(error));
+      });
+    // The server hangs up on a program that stands still for a minute before its first word.
+    return new X11(await within(open().catch(open), connectLimitMs, 'The X server'));
   }
 
   show(window: XWindow): void {
