@@ -188,6 +188,13 @@ test('a version that never gets to a window is taken back, and the person hears 
   }
 });
 
+test('a version that only starts slowly, because others need the processor, stays', async () => {
+  await desk.offer(111, { behaviour: 'is slow' });
+  const client = desk.start('check download install', { VD_TRIAL_SECONDS: '3' });
+  const [end] = await client.prints(/0\.111 rests|0\.96 box/);
+  expect(end).toBe('0.111 rests');
+});
+
 test('a version that hangs is taken back, however soon people end each of its starts', async () => {
   await desk.offer(110, { behaviour: 'hangs' });
   const client = desk.start('check download install', { VD_TRIAL_SECONDS: '10' });

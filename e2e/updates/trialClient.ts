@@ -1,3 +1,4 @@
+import { execFileSync, spawn } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { request as httpRequest } from 'node:http';
 import { constants } from 'node:os';
@@ -32,9 +33,18 @@ if (existsSync(behaviour)) {
     quits: VD_QUIT_CODE,
     'is asked to end': 128 + constants.signals.SIGTERM,
   };
-  const code = codes[readFileSync(behaviour, 'utf8') as keyof typeof codes];
+  const does = readFileSync(behaviour, 'utf8');
+  const code = codes[does as keyof typeof codes];
   if (code !== undefined) process.exit(Number(code));
-  await new Promise(() => setInterval(() => {}, 1000));
+  if (does === 'is slow') workAmongOthers();
+  else await new Promise(() => setInterval(() => {}, 1000));
+}
+
+/** As on a slow machine: for four seconds ten other programs want the same core. */
+function workAmongOthers(): void {
+  execFileSync('taskset', ['-apc', '0', String(process.pid)]);
+  for (let others = 10; others > 0; others--) spawn('timeout', ['4', 'yes'], { stdio: 'ignore' });
+  while (performance.now() < 4000);
 }
 
 let startsAgain = false;
