@@ -8,7 +8,7 @@ const shortestBeat = 1000;
  * of the limit. Answers what stops it.
  */
 export function giveUpAfter(limitMs: number, giveUp: () => void): () => void {
-  let beatsLeft = Math.min(Math.ceil(limitMs / shortestBeat) || 1, mostBeats);
+  let beatsLeft = Math.min(Math.max(Math.ceil(limitMs / shortestBeat), 1), mostBeats);
   const beat = limitMs / beatsLeft;
   let timer: ReturnType<typeof setTimeout>;
   const wait = () => {
