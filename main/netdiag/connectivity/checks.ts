@@ -52,8 +52,8 @@ const rows: Record<CheckCategory, Row[]> = {
       15_000,
       checkHttps,
     ],
-    ['app.client', '客户端网络栈请求', '用客户端实际的网络栈（含系统代理）请求目标', 12_000, checkClient],
-    ['app.domains', 'Harbel服务域名', '登录、文件下载、图片等各服务域名是否可达', 20_000, checkDomains],
+    ['app.client', '客户端网络栈请求', '用客户端实际的网络栈（含系统代理）请求目标', 60_000, checkClient],
+    ['app.domains', 'Harbel服务域名', '登录、文件下载、图片等各服务域名是否可达', 60_000, checkDomains],
   ],
   route: [['route.trace', '路由跟踪', '到目标经过的网络节点（最多 15 跳）', 70_000, checkRoute]],
 };
