@@ -9,9 +9,9 @@ import {
 } from '../../../common/netDiag';
 import type { DiagLog } from '../DiagLog';
 import { explainError } from '../explainError';
+import { watchForStandstill } from '../watchForStandstill';
 import type { CheckContext, CheckOutcome, NetDiagCheck } from './check';
 import { connectivityChecks } from './checks';
-import { watchForStandstill } from './watchForStandstill';
 import { withTimeout } from './withTimeout';
 
 interface RunNeeds extends Pick<CheckContext, 'config' | 'resolveProxy' | 'fetchViaSession'> {

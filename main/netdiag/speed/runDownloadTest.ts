@@ -8,6 +8,7 @@ import {
   formatDiagRate,
 } from '../../../common/netDiag';
 import { downloadConcurrency } from '../tiers';
+import { watchForStandstill } from '../watchForStandstill';
 import { compareDownload } from './compareDownload';
 import { steadyMs } from './computeRateStats';
 import { levelOf } from './levelOf';
@@ -97,15 +98,19 @@ class DownloadCase {
     return this.idle('fail', refused.length ? `${message}（${refused.join('；')}）` : message);
   }
 
-  private measure(streams: DownloadStream[]): Promise<DownloadMeasurement & { host: string }> {
+  private async measure(streams: DownloadStream[]): Promise<DownloadMeasurement & { host: string }> {
     const host = hostOfUrl(streams[0]!.url);
     const running = this.result('running', '测速中…', { host });
     this.tell(running, true);
     this.needs.log('info', `${this.name}：开始（${host}）`);
     const { session, signal } = this.needs;
-    return measureStreams(session, streams, signal, (bytes, liveBps) =>
-      this.tell({ ...running, bytes, liveBps }),
-    ).then(measured => ({ ...measured, host }));
+    const once = () =>
+      measureStreams(session, streams, signal, (bytes, liveBps) => this.tell({ ...running, bytes, liveBps }));
+    const hasStoodStill = watchForStandstill();
+    const measured = await once();
+    // A slow machine that has stood still may take longer to go on than a line that is dead.
+    const isDoubtful = hasStoodStill() && !measured.ok && !signal.aborted;
+    return { ...(isDoubtful ? await once() : measured), host };
   }
 
   private end(measured: DownloadMeasurement & { host: string }, note = ''): DownloadCaseResult {
