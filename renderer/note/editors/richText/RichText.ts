@@ -187,7 +187,7 @@ const placesOf = ({ ops }: Delta): string[] =>
 /** Writes behind the letter before the cursor, and like it. */
 function goOn(quill: Quill, letters: string): void {
   const { index } = quill.getSelection() ?? quill.selection.savedRange;
-  const { attributes } = quill.getContents(index - 1, 1).ops[0]!;
+  const attributes = quill.getContents(index - 1, 1).ops[0]?.attributes;
   quill.updateContents(new Delta().retain(index).insert(letters, attributes), Quill.sources.USER);
   if (quill.hasFocus()) quill.setSelection(index + letters.length, 0, Quill.sources.SILENT);
 }
