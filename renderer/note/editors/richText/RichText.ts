@@ -184,12 +184,10 @@ const placesOf = ({ ops }: Delta): string[] =>
       : JSON.stringify(insert) + formats;
   });
 
-/** Writes behind the letter before the cursor, and like it. */
+/** Writes as the keys themselves would, and has the package know it at once. */
 function goOn(quill: Quill, letters: string): void {
-  const { index } = quill.getSelection() ?? quill.selection.savedRange;
-  const attributes = quill.getContents(index - 1, 1).ops[0]?.attributes;
-  quill.updateContents(new Delta().retain(index).insert(letters, attributes), Quill.sources.USER);
-  if (quill.hasFocus()) quill.setSelection(index + letters.length, 0, Quill.sources.SILENT);
+  document.execCommand('insertText', false, letters);
+  quill.update();
 }
 
 /** No tool ends raised or lowered digits. What is typed behind them stands on the line again. */
