@@ -73,3 +73,9 @@ testMpv('a server whose certificate nobody vouches for is asked for nothing', as
   expect(await play('/film', `https://localhost:${(server.address() as AddressInfo).port}`)).toBe('loading');
   expect(asked).toEqual([]);
 });
+
+testMpv('nobody waits on for one that ends before it can load films', async () => {
+  const mpv = new Mpv();
+  mpv.kill();
+  await mpv.started;
+});

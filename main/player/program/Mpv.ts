@@ -55,8 +55,11 @@ export class Mpv extends EventEmitter<{ ready: []; shown: []; ended: [isOver: bo
   state: 'idle' | 'loading' | 'playing' = 'idle';
   private readonly child = spawn('mpv', options, { stdio: ['ignore', 'ignore', 'ignore', 'pipe'] });
   private readonly pipe = this.child.stdio[3] as Socket;
-  /** From now on it loads films. Fails when there is no mpv. */
-  readonly started = Promise.all([once(this.child, 'spawn'), once(this, 'ready')]);
+  /** From now on it loads films, or it has ended before. Fails when there is no mpv. */
+  readonly started = Promise.all([
+    once(this.child, 'spawn'),
+    Promise.race([once(this, 'ready'), once(this, 'ended')]),
+  ]);
   /** In percent of the film. */
   private position = 0;
   private isDamaged = false;
