@@ -23,7 +23,7 @@ export function useDropFiles<Target>(
   const taker = useRef<(paths: string[]) => void>(undefined);
   const aim = useEffectEvent(() => {
     const target = targetNow?.();
-    taker.current = paths => onDrop?.(paths, target);
+    taker.current = isPageCovered() ? undefined : paths => onDrop?.(paths, target);
   });
 
   useEffect(() => {
@@ -45,7 +45,7 @@ export function useDropFiles<Target>(
       dragdrop.onDragLeave(() => setDragging(false)),
       dragdrop.onDrop(files => {
         setDragging(false);
-        if (!isPageCovered()) take(files);
+        if (taker.current) take(files);
         else if (files.length) showFailure(translate('请先关闭对话框，再拖入文件'));
       }),
     ];
