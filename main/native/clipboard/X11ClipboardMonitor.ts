@@ -57,6 +57,8 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
   private change(how: (selection: X11Selection) => void): void {
     this.files = noFiles;
     this.turn += 1;
+    // What others had there no longer matters; one that hangs would be waited for.
+    this.ready = Promise.resolve();
     this.selection.then(
       selection => {
         this.ownChanges += 1;

@@ -26,10 +26,10 @@ export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerN
   const pastedFiles = new PastedFiles(path.join(shell.app.folder('userData'), 'pasted'));
   let service: ClipboardNativeService | undefined;
   /** Made at the first use: until then nobody needs to watch the clipboard. */
+  const started = () => (service ??= startService(shell, registry, pastedFiles));
   const native = async () => {
-    service ??= startService(shell, registry, pastedFiles);
-    await service.ready;
-    return service;
+    await started().ready;
+    return started();
   };
   const followed = new WeakSet<ShellPage>();
   /** Only the page itself knows what it has copied. */
@@ -49,14 +49,14 @@ export function registerClipboardHandlers({ shell, registry }: ClipboardHandlerN
   registry.handle(clipboard.nativeCopy, async (page, context) => {
     log.info('[ipc:clipboard] nativeCopy handler, context:', context);
     follow(page);
-    const uuid = (await native()).copy(context, nothing);
+    const uuid = started().copy(context, nothing);
     log.info('[ipc:clipboard] nativeCopy done, uuid:', uuid);
     return uuid;
   });
   registry.handle(clipboard.nativeCut, async (page, context) => {
     log.info('[ipc:clipboard] nativeCut handler, context:', context);
     follow(page);
-    const uuid = (await native()).cut(context, nothing, nothing);
+    const uuid = started().cut(context, nothing, nothing);
     log.info('[ipc:clipboard] nativeCut done, uuid:', uuid);
     return uuid;
   });
