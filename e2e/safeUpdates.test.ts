@@ -204,6 +204,17 @@ test('a version that hangs is taken back, however soon people end each of its st
   await desk.start('', { VD_TRIAL_SECONDS: '600' }).prints(/1\.0\.0\.96 rests/);
 });
 
+test('of a version that hangs nothing stays, though somebody has started it twice', async () => {
+  await desk.offer(112, { behaviour: 'hangs' });
+  const client = desk.start('check download install', { VD_TRIAL_SECONDS: '5' });
+  await client.prints(/0\.112 begins/);
+  desk.start('', { VD_TRIAL_SECONDS: '600' });
+  await client.prints(/0\.96 box/);
+  const left = () =>
+    spawnSync('pgrep', ['-f', path.join(desk.home, 'versions/1.0.0.112')], { encoding: 'utf8' });
+  await expect.poll(() => left().stdout).toBe('');
+});
+
 test('whoever may not take a version on trial back starts the one before', async () => {
   await installRelease(
     await desk.pack(96, { behaviour: 'quits' }),

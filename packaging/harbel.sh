@@ -30,6 +30,9 @@ while :; do
     [ $((second % 3)) != 0 ] && is_slow || left=$((left - 1))
     echo "$left" > "$trial"
   done
+  # Where another start has taken this version back, its client, which hangs, would keep the one before from starting.
+  [ -z "$second" ] || [ -L "$home/fallback" ] || [ "$(readlink "$home/current")" = "$version" ] ||
+    kill -KILL "$client" 2>/dev/null
   while :; do wait "$client"; code=$?; kill -0 "$client" 2>/dev/null || break; done
   case $code in 129 | 130 | 143) ended=1 ;; esac    # a signal came before the client could listen to it
   if [ "$code" = 75 ]; then    # start again, without the links that were opened
