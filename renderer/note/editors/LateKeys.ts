@@ -12,6 +12,8 @@ export class LateKeys {
   private heldSince = 0;
   /** The last key has written a letter. */
   private isWriting = false;
+  /** What the last key writes is to wait. */
+  private isHolding = false;
   private readonly end = new AbortController();
 
   constructor(
@@ -20,6 +22,7 @@ export class LateKeys {
   ) {
     const early = { capture: true, signal: this.end.signal };
     element.addEventListener('keydown', this.take, early);
+    element.addEventListener('keypress', this.hold, early);
     for (const moment of ['pointerdown', 'blur', 'beforeunload'])
       window.addEventListener(moment, this.pass, early);
   }
@@ -40,6 +43,7 @@ export class LateKeys {
     const { key, ctrlKey, altKey, metaKey, isComposing, timeStamp } = event;
     const isLetter = /^[\p{L}\p{N} ]$/u.test(key) && !(ctrlKey || altKey || metaKey || isComposing);
     const now = performance.now();
+    this.isHolding = false;
     const mayWait = now - timeStamp > late && !(this.held && now - this.heldSince > patience);
     if (!isLetter || !this.isWriting || !mayWait) {
       this.pass();
@@ -52,7 +56,14 @@ export class LateKeys {
       // No timer comes before a key that is there already.
       setTimeout(this.pass);
     }
-    this.held += key;
+    this.isHolding = true;
+    event.stopImmediatePropagation();
+  };
+
+  /** Only now is it known what an input method makes of the key. */
+  private readonly hold = (event: KeyboardEvent): void => {
+    if (!this.isHolding) return;
+    this.held += event.key;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

@@ -271,6 +271,14 @@ test('what is written behind a raised digit stands on the line', async () => {
   await heard('<p>20 m<sup>2</sup>!</p>');
 });
 
+/** Without waiting for the page, which may be busy. */
+async function typeAhead(letters: string): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const send = (text: string) =>
+    session.send('Input.dispatchKeyEvent', { type: 'keyDown', key: text, text, unmodifiedText: text });
+  await Promise.all(Array.from(letters, send));
+}
+
 test.each([
   ['a note', openRichText, '<p><strong>ab</strong>cd</p>', '<p><strong>abone two (three) 4</strong>cd</p>'],
   ['a Markdown note', openMarkdown, 'abcd', 'abone two (three) 4cd'],
@@ -278,7 +286,6 @@ test.each([
   await open(note);
   await page.focus('[contenteditable]');
   for (const key of ['Control+Home', 'ArrowRight', 'ArrowRight']) await page.keyboard.press(key);
-  const session = await page.context().newCDPSession(page);
   const writes = page.evaluate(async () => {
     let writes = 0;
     document.querySelector('[contenteditable]')!.addEventListener('input', () => writes++);
@@ -286,12 +293,30 @@ test.each([
     await new Promise(resolve => setTimeout(resolve, 200));
     return writes;
   });
-  const letters = Array.from('one two (three) 4');
-  const send = (text: string) =>
-    session.send('Input.dispatchKeyEvent', { type: 'keyDown', key: text, text, unmodifiedText: text });
-  await Promise.all(letters.map(send));
+  const letters = 'one two (three) 4';
+  await typeAhead(letters);
   await heard(written);
   expect(await writes).toBeLessThan(letters.length / 2);
+});
+
+test('letters that still wait when a dialog opens are written', async () => {
+  await openRichText('<p>ab</p>');
+  await page.focus('.ql-editor');
+  await page.keyboard.press('Control+End');
+  const opened = page.evaluate(() => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      document.body.inert = true;
+    };
+    port2.postMessage('');
+    for (const end = performance.now() + 800; performance.now() < end; );
+  });
+  await typeAhead('cdef');
+  await opened;
+  await heard('<p>abcdef</p>');
+  await page.evaluate(() => {
+    document.body.inert = false;
+  });
 });
 
 test('a hundred thousand typed lines can be pasted', async () => {

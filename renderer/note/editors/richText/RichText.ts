@@ -186,8 +186,15 @@ const placesOf = ({ ops }: Delta): string[] =>
 
 /** Writes as the keys themselves would, and has the package know it at once. */
 function goOn(quill: Quill, letters: string): void {
-  document.execCommand('insertText', false, letters);
+  const { index } = quill.getSelection() ?? quill.selection.savedRange;
+  // The browser would take the focus back, and writes nothing behind a dialog or in a hidden page.
+  if (quill.hasFocus() && document.execCommand('insertText', false, letters)) {
+    quill.update();
+    return;
+  }
+  getSelection()!.getRangeAt(0).cloneRange().insertNode(new Text(letters));
   quill.update();
+  quill.selection.savedRange = new Range(index + letters.length, 0);
 }
 
 /** No tool ends raised or lowered digits. What is typed behind them stands on the line again. */
