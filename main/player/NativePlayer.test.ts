@@ -7,7 +7,7 @@ import { text } from 'node:stream/consumers';
 import { afterAll, expect, test, vi } from 'vitest';
 import { channels } from '../../bridge/channels';
 import { makeConfig } from '../../common/config';
-import type { PlayerAnswer } from '../../common/playVideo';
+import type { PlayerAnswer, PlayVideoParams } from '../../common/playVideo';
 import type { ShellPage } from '../../shell/types';
 import { BridgeRegistry } from '../bridge/registry';
 import { NativePlayer } from './NativePlayer';
@@ -56,6 +56,11 @@ const answers = {
     }
   },
   'ends': () => process.exit(1),
+  'ends films slowly': async (id, { data: film }) => {
+    if (film) host.write(push(film.filename));
+    else await wait(200);
+    host.write(frame(id, 0, '{}'));
+  },
   'opens links': id => {
     host.write(frame(id, 0, '{}'));
     setTimeout(() => ${JSON.stringify(links)}.forEach(url => host.write(push(url))), 50);
@@ -66,7 +71,10 @@ if (way === 'finds nothing that plays') process.exit(127);
 if (way === 'never connects') await wait(60_000);
 const host = connect(process.env.VD_PLAYER_SOCKET);
 host.write(readFileSync(0));
-host.on('data', bytes => answers[way](bytes.readUInt32LE(8)));
+host.on('data', bytes => {
+  for (let rest = bytes; rest.length; rest = rest.subarray(rest.readUInt32LE(0)))
+    answers[way](rest.readUInt32LE(8), JSON.parse(rest.subarray(17, rest.readUInt32LE(0))));
+});
 host.on('close', () => process.exit());
 `,
 );
@@ -125,6 +133,17 @@ test('a player may only open the product’s own sites', async () => {
   await expect.poll(() => browser.open.mock.calls).toEqual([[links.at(-1)]]);
   player.destroy();
   await expect.poll(() => pushed).toEqual([{ type: 'idle' }]);
+});
+
+test('a film that waits for the end of another one is not shown when a third was asked for meanwhile', async () => {
+  const { player } = playerThat('ends films slowly');
+  const shown: string[] = [];
+  player.urlWanted.on(film => shown.push(film));
+  const play = (filename: string) => player.play({ filename } as PlayVideoParams);
+  await play('first');
+  await Promise.all([play('second'), play('third')]);
+  expect(shown).toEqual(['first', 'third']);
+  player.destroy();
 });
 
 test('nobody else gets what is meant for the player', async () => {

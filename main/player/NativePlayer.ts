@@ -20,6 +20,8 @@ export class NativePlayer {
   private running?: Promise<IPCService>;
   /** The one that was asked for last. */
   private film?: { isShown: boolean };
+  /** Changes with each film that is asked for, and when none is wanted any more. */
+  private turn = 0;
 
   constructor(private readonly needs: NativePlayerNeeds) {}
 
@@ -30,8 +32,11 @@ export class NativePlayer {
 
   /** Comes back when the film is shown, or another in its place. */
   async play(params: PlayVideoParams): Promise<void> {
-    await this.close();
+    const closed = this.close();
+    const { turn } = this;
+    await closed;
     const service = await this.run();
+    if (turn !== this.turn) return;
     const film = { isShown: false };
     this.film = film;
     await service.send(PlayerCommand.REQUEST_PLAY_VIDEO, toPlayRecord(params));
@@ -40,6 +45,7 @@ export class NativePlayer {
 
   /** Ends the film, also one that isn't shown yet. */
   async close(): Promise<void> {
+    this.turn += 1;
     const { film } = this;
     if (!film) return;
     this.film = undefined;
