@@ -15,7 +15,8 @@ const noFiles: ClipboardFiles = { filePaths: [], cut: false };
 export class X11ClipboardMonitor implements ClipboardMonitor {
   private files = noFiles;
   private offered?: OfferedFiles;
-  private turn = 0;
+  /** Ends with the next change of the clipboard. */
+  private turn = new AbortController();
   /** Those that the server hasn't told back yet. */
   private ownChanges = 0;
   private readonly listeners: (() => void)[] = [];
@@ -25,7 +26,7 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
   });
   /** Settles when the clipboard has been read: at the start, and again after each change. */
   ready = this.selection.then(
-    () => this.read(this.turn),
+    () => this.read(this.turn.signal),
     error => log.warn('[clipboard-monitor] the clipboard cannot be watched:', error),
   );
 
@@ -56,9 +57,8 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
 
   private change(how: (selection: X11Selection) => void): void {
     this.files = noFiles;
-    this.turn += 1;
-    // What others had there no longer matters; one that hangs would be waited for.
-    this.ready = Promise.resolve();
+    // What others had there no longer matters: one that hangs would be waited for, and a late look would fetch the offer.
+    this.turn.abort();
     this.selection.then(
       selection => {
         this.ownChanges += 1;
@@ -82,16 +82,18 @@ export class X11ClipboardMonitor implements ClipboardMonitor {
       return;
     }
     this.offered = undefined;
-    const turn = ++this.turn;
-    this.ready = this.read(turn);
+    this.turn.abort();
+    this.turn = new AbortController();
+    const { signal } = this.turn;
+    this.ready = this.read(signal);
     void this.ready.then(() => {
-      if (turn === this.turn) for (const listener of this.listeners) listener();
+      if (!signal.aborted) for (const listener of this.listeners) listener();
     });
   }
 
-  private async read(turn: number): Promise<void> {
+  private async read(signal: AbortSignal): Promise<void> {
     // Whatever can't be read holds no files for us.
-    const files = await readCopiedFiles().catch(() => noFiles);
-    if (turn === this.turn) this.files = files;
+    const files = await readCopiedFiles(signal).catch(() => noFiles);
+    if (!signal.aborted) this.files = files;
   }
 }

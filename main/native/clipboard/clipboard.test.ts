@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterAll, beforeAll, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { OfferedFiles } from './ClipboardMonitor';
 import { ClipboardNativeService } from './ClipboardNativeService';
@@ -121,13 +122,20 @@ test('no path can end the text that it stands in', () => {
   expect(writeCommand(["C:/it's/\u2019$x"])).toContain("Add('C:\\it''s\\\u2019\u2019$x')");
 });
 
-test('files of a file manager are seen where programs are slow to start', async () => {
+/** The program that reads the clipboard does this instead. */
+function replaceXclip(script: string): void {
   const folder = mkdtempSync(path.join(tmpdir(), 'clipboard-'));
-  onTestFinished(() => rmSync(folder, { recursive: true }));
-  onTestFinished(() => void vi.unstubAllEnvs());
-  const slowly = '#!/bin/sh\nsleep 1.2\nprintf "copy\\nfile:///tmp/a"\n';
-  writeFileSync(path.join(folder, 'xclip'), slowly, { mode: 0o755 });
-  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  writeFileSync(path.join(folder, 'xclip'), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const { PATH } = process.env;
+  process.env.PATH = `${folder}:${PATH}`;
+  onTestFinished(() => {
+    process.env.PATH = PATH;
+    rmSync(folder, { recursive: true });
+  });
+}
+
+test('files of a file manager are seen where programs are slow to start', async () => {
+  replaceXclip('sleep 1.2; printf "copy\\nfile:///tmp/a"');
   expect((await readCopiedFiles()).filePaths).toEqual(['/tmp/a']);
 });
 
@@ -188,5 +196,16 @@ describe.skipIf(!programs)('on a real display', () => {
     monitor.clearClipboard();
     await expect.poll(readCopiedFiles).toEqual({ filePaths: [], cut: false });
     expect(changed).not.toHaveBeenCalled();
+
+    // What others have there is still being read. That must not ask for what is copied here.
+    replaceXclip(`case "$*" in *-o) sleep 1;; esac; PATH='${process.env.PATH}' exec xclip "$@"`);
+    await writeFilePaths(paths, 'linux');
+    await wait(300);
+    fetch.mockClear();
+    monitor.offer({ isCut: false, fetch });
+    await monitor.ready;
+    expect(monitor.getClipboardFiles().filePaths).toEqual([]);
+    await wait(1500);
+    expect(fetch).not.toHaveBeenCalled();
   });
 });

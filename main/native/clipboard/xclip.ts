@@ -9,8 +9,8 @@ const fileType = ['-selection', 'clipboard', '-t', 'x-special/gnome-copied-files
 const readLimitMs = 10_000;
 
 /** The files that a file manager has copied or cut. */
-export async function readCopiedFiles(): Promise<ClipboardFiles> {
-  const [operation = '', ...lines] = (await readSelection()).trim().split('\n');
+export async function readCopiedFiles(signal?: AbortSignal): Promise<ClipboardFiles> {
+  const [operation = '', ...lines] = (await readSelection(signal)).trim().split('\n');
   // Some owners answer any type asked for, with any text.
   if (!['copy', 'cut'].includes(operation.trim())) return { filePaths: [], cut: false };
   const filePaths = lines
@@ -32,8 +32,9 @@ export async function writeCopiedFiles(paths: string[]): Promise<void> {
   if (code !== 0) throw new Error(`xclip exited with code ${code}`);
 }
 
-async function readSelection(): Promise<string> {
-  const xclip = spawn('xclip', [...fileType, '-o'], { stdio: ['ignore', 'pipe', 'ignore'] });
+async function readSelection(signal?: AbortSignal): Promise<string> {
+  signal?.throwIfAborted();
+  const xclip = spawn('xclip', [...fileType, '-o'], { signal, stdio: ['ignore', 'pipe', 'ignore'] });
   const stopLimit = giveUpAfter(readLimitMs, () => xclip.kill());
   const parts: Buffer[] = [];
   xclip.stdout.on('data', part => parts.push(part));
