@@ -64,6 +64,17 @@ test('a session that the service accepts is restored once for all who ask', asyn
   ]);
 });
 
+test('whoever asks while the service is asked waits for its answer, too', async () => {
+  let refuse = () => {};
+  const answer = () => new Promise<never>((_, reject) => (refuse = () => reject(new SessionExpiredError())));
+  const { service } = page(account, answer);
+  const first = service.restoreSession();
+  await vi.advanceTimersByTimeAsync(0);
+  const second = service.restoreSession();
+  refuse();
+  expect(await Promise.all([first, second])).toEqual([false, false]);
+});
+
 test.each([
   { when: 'nobody is signed in', credential: null, asked: 0 },
   { when: 'the service refuses the session', credential: account, asked: 1 },

@@ -279,7 +279,8 @@ export class AuthService {
       if (browser.isRestored()) return true;
     } else {
       if (session.isExpiring) return false;
-      if (session.credential) return true;
+      // While it runs, the credential is held already, and the service may still refuse it.
+      if (session.credential && this.pendingRestore?.generation !== session.generation) return true;
     }
     if (this.pendingRestore?.generation !== session.generation) {
       const generation = session.begin();
