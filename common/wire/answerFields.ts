@@ -74,6 +74,7 @@ export const answerFields: Kinds & typeof ofArchives = {
 
   /** Account numbers and the like come as texts or as numbers. */
   act_id: 'id!',
+  file_owner: 'id!',
   owner_uin: 'id!',
   task_id: 'id!',
   uin: 'id!',
@@ -86,7 +87,6 @@ export const answerFields: Kinds & typeof ofArchives = {
   feed_id: 'text!',
   file_id: 'text!',
   file_key: 'text!',
-  file_owner: 'text!',
   file_sha: 'text!',
   inbox_key: 'text!',
   key: 'text!',
