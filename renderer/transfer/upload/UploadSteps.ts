@@ -51,7 +51,7 @@ interface Needs {
   perf: TransferPerfReporter;
 }
 
-/** Each older upload that arrives in the same place makes the grant void. Nobody has that many on their way. */
+/** Where a file is replaced, each older upload that arrives makes the grant void. Nobody has that many on their way. */
 const mostRenewals = 10;
 
 type Content = Pick<UploadParams, 'fileSha' | 'fileShaList' | 'fileSize'>;
@@ -98,11 +98,12 @@ export class UploadSteps {
       fileSize,
       channelCount: instantResult.channelCount,
     });
+    const most = this.needs.contexts.get(taskId)?.input.fileExistOption === 1 ? mostRenewals : 1;
     for (let renewals = 0; ; renewals++) {
       try {
         return await sendFile(this.needs, input, params);
       } catch (error) {
-        if (!(error instanceof GrantVoidError) || renewals === mostRenewals) throw error;
+        if (!(error instanceof GrantVoidError) || renewals === most) throw error;
         check();
         log.info(`[TransferService] grant of ${taskId} is void, asking for a new one: ${error.errorCode}`);
         // It may have waited for long.

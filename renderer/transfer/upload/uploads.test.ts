@@ -332,6 +332,15 @@ test.each([
   expect(await page.contents()).toEqual(isThere ? { 'a.txt': 'a' } : {});
 });
 
+test('a grant that the service calls void is renewed once', async () => {
+  await page.drive.user.control('PUT', 'faults', [
+    { match: { path: uploadPaths.whole }, fields: { ret: 108388 } },
+  ]);
+  await page.upload(page.file('a.txt', 'a'));
+  await expect.poll(() => page.row('a.txt')?.errorMessage).toBe('上传凭证过期');
+  expect(page.drive.calls.filter(call => call === 'DiskFileUpload')).toHaveLength(2);
+});
+
 test('an upload that is deleted while it runs is reported as given up', async () => {
   await slow();
   const [task] = await page.upload(page.file('a.txt', 'a'.repeat(900_000)));
