@@ -1,13 +1,9 @@
+import { isTyping } from '../../foundation/page/isTyping';
 import { allowRefreshNow } from '../../foundation/page/refreshGate';
 import { usePageKeys } from '../../foundation/page/usePageKeys';
 import { usePlatform } from '../../foundation/platform/usePlatform';
 import { isControl } from '../controls/rowEvents';
 import { type FileShortcut, fileShortcutOf } from './fileShortcuts';
-
-const textFields = 'input:not([type="checkbox"], [type="radio"]), textarea';
-
-const isTyping = (target: EventTarget | null) =>
-  target instanceof HTMLElement && (target.isContentEditable || target.matches(textFields));
 
 /** The keys of a page of files. */
 export function useFileShortcuts(handlers: Partial<Record<FileShortcut, () => void>>): void {

@@ -5,6 +5,7 @@ import { usePlatform } from '../platform/usePlatform';
 import { useIsActivePage } from './activePage';
 import { isPageCovered } from './blockingOverlay';
 import { flashList } from './flashList';
+import { isTyping } from './isTyping';
 import { allowRefreshNow, isRefreshKey } from './refreshGate';
 import { usePageKeys } from './usePageKeys';
 
@@ -37,7 +38,7 @@ export function useRefreshShortcut(
     return ipc.on(channels.tab.refresh, () => refreshSoon());
   }, [acts, ipc]);
   usePageKeys(event => {
-    if (!isRefreshKey(event) || isEditable(document.activeElement)) return;
+    if (!isRefreshKey(event) || isTyping(document.activeElement)) return;
     event.preventDefault();
     refreshSoon();
   }, enabled);
