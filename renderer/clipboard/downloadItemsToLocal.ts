@@ -70,7 +70,8 @@ async function startFiles(
       if (!link?.downloadUrl) throw new Error('There is no link');
       if (link.fileName) checkLocalName(link.fileName, folder);
       const input = { taskId, item, savePath: folder, overwrite: true, createdAt };
-      await needs.start(downloadInputOf(input, link));
+      // A file manager doesn't wait for a slow one.
+      await needs.start(downloadInputOf(input, { ...link, speedLimit: 0 }));
       started.push({ taskId, fileId: item.key, fileSha1: link.fileSha1 });
     } catch (error) {
       log.error('[downloadItemsToLocal]', item.name, error);

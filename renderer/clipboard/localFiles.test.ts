@@ -106,7 +106,9 @@ function pasteNeeds(): LocalPasteNeeds {
   return {
     store,
     listDir: dirKey => diskService.queryDirContent(dirKey),
-    fetchLinks: async files => (await downloadService.fetchDownloadInfo(files)).fileList,
+    // The service may want all other downloads to be slow.
+    fetchLinks: async files =>
+      (await downloadService.fetchDownloadInfo(files)).fileList.map(link => ({ ...link, speedLimit: 1000 })),
     ensureDir: host.platform.fs.ensureDir,
     start: input => transfers.addDownload(input),
     remove: gone => diskService.remove(gone),
