@@ -30,7 +30,7 @@ const exitPatience = 10_000;
 export interface IPCServiceNeeds {
   place: PlayerPlace;
   loginInfo(): PlayerLoginInfo;
-  /** How long the player may be silent. For its start it gets four times as long: one that can't start ends. */
+  /** How long the player may be silent. */
   patienceMs: number;
 }
 
@@ -153,13 +153,11 @@ export class IPCService {
   }
 
   private dispatch(id: number, awaited: Awaited): void {
-    const [limit, text] = this.socket
-      ? [this.needs.patienceMs, `IPC send timeout: frameId=${id}`]
-      : [4 * this.needs.patienceMs, 'IPC send timeout (queued)'];
+    const text = this.socket ? `IPC send timeout: frameId=${id}` : 'IPC send timeout (queued)';
     awaited.stopLimit?.();
     // Whoever is silent now would be silent the next time, too.
     const giveUp = () => this.close(new PlayerFailure(text, 'player/silent'));
-    awaited.stopLimit = giveUpAfter(limit, giveUp);
+    awaited.stopLimit = giveUpAfter(this.needs.patienceMs, giveUp);
     this.socket?.write(awaited.frame);
   }
 

@@ -112,7 +112,7 @@ interface Case {
 test.each<Case>([
   { way: 'never connects', error: 'IPC send timeout (queued)', code: 'player/silent', patienceMs: 100 },
   // It has to connect before.
-  { way: 'is mute', error: 'IPC send timeout: frameId=1', code: 'player/silent', patienceMs: 2500 },
+  { way: 'is mute', error: 'IPC send timeout: frameId=1', code: 'player/silent', patienceMs: 5000 },
   { way: 'declares a frame of 16 bytes', code: 'player/ended' },
   { way: 'ends', code: 'player/ended' },
   { way: 'finds nothing that plays', error: 'Player process exited', code: 'player/missing' },
