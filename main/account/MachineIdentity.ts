@@ -29,8 +29,7 @@ const sources: Partial<Record<NodeJS.Platform, Source>> = {
   },
 };
 
-/** On a busy machine a program may need long for its start, and without the id people have to sign in again. */
-const commandLimitMs = 60_000;
+const commandLimitMs = 5000;
 
 /** The system's own id of this computer; it binds what we seal to the machine. */
 export class MachineIdentity {
