@@ -83,7 +83,7 @@ export class UploadTasks {
     const task = this.byNativeId.get(taskId);
     if (!task) return;
     const { monitor } = this.needs;
-    if (!task.uploadedSize)
+    if (uploadedSize && !task.uploadedSize)
       monitor.recordTransferPerf('upload', 'nativeFirstFrame', performance.now() - task.createdAt);
     monitor.addTransferPerfBytes('upload', uploadedSize - task.uploadedSize);
     task.uploadedSize = uploadedSize;
