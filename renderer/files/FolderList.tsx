@@ -46,7 +46,7 @@ export function FolderList({ folder, leaving, cutKeys, ...view }: FolderListProp
   /** A press on another row begins a band. */
   const isDraggable = (item: DiskItem) => {
     const id = naming.idOf(item);
-    const isHeld = viewMode === 'grid' || selection.selected.has(id);
+    const isHeld = !category && (viewMode === 'grid' || selection.selected.has(id));
     return isHeld && id !== naming.editedId && !isStandIn(item);
   };
   return (
