@@ -18,7 +18,8 @@ export function FilesAllPage() {
   const archive = useArchiveWalk();
   const { invalidateDirCaches } = useDiskController({ subscribeDir: false });
 
-  useEffect(() => beaconCategoryTab(tab), [tab]);
+  const tellTab = useEffectEvent(() => beaconCategoryTab(tab));
+  useEffect(() => tellTab(), []);
   // What another page wants to show here must not be hidden by a tab or an archive.
   const makeWay = useEffectEvent(() => {
     if (state?.filesNav) return;

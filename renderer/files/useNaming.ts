@@ -102,8 +102,8 @@ export function useNaming({ disk, path, place, listed, onNewFolder, onAnswer }: 
     inTurn(id, async () => {
       const real = made.current.get(item.key) ?? item;
       if (!isStandIn(real)) {
+        beaconFileManage('rename');
         const isTaken = await attempt(() => disk.rename.runOrThrow(real, name), translate('重命名失败'));
-        if (isTaken) beaconFileManage('rename');
         onAnswer(real, name, isTaken);
         if (!isTaken && now.current.newNames.get(id) === name) reopen(id, name);
       }

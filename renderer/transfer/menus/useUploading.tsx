@@ -41,6 +41,8 @@ export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedF
       setRefused(true);
       return;
     }
+    if (openDirectory) beaconUploadFolder();
+    else beaconUploadEntrance();
     const { canceled, filePaths } = await fs.pickFiles({ openDirectory, multiple: true });
     if (canceled) return;
     const chosenPlace = {
@@ -56,18 +58,12 @@ export function useUploading({ path, isNarrowed, announcesTransfers }: SelectedF
       uploadFiles: {
         label: translate('上传文件'),
         icon: 'upload',
-        onClick() {
-          beaconUploadEntrance();
-          void attempt(() => pick(false));
-        },
+        onClick: () => void attempt(() => pick(false)),
       },
       uploadFolder: {
         label: translate('上传文件夹'),
         icon: 'folder-upload',
-        onClick() {
-          beaconUploadFolder();
-          void attempt(() => pick(true));
-        },
+        onClick: () => void attempt(() => pick(true)),
       },
     },
     takeDropped(filePaths, folder) {
