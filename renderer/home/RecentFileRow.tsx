@@ -3,7 +3,7 @@ import { feedEntryKey } from '../feed/feedSlice';
 import type { RecentFeedEntry } from '../feed/records';
 import { FileListRow } from '../fileList/controls/FileListRow';
 import { typeLabelOf } from '../fileList/kinds/fileKinds';
-import { toDiskRow } from '../fileList/kinds/fileRow';
+import { kindWithoutCode, toDiskRow } from '../fileList/kinds/fileRow';
 import { formatSize } from '../fileList/kinds/formatSize';
 import { type DayBounds, formatListTime } from '../fileList/kinds/listTime';
 import { translate } from '../foundation/i18n/i18n';
@@ -35,9 +35,7 @@ export function RecentFileRow({ entry, rowIndex, bounds, progressSlot }: RecentF
     );
   }
   const row = toDiskRow(toRecentDiskItem(entry), undefined, bounds);
-  // Source code is nothing special here.
-  const isCode = row.fileTypeKind === 'html' && !row.ext?.startsWith('htm');
-  const fileTypeKind = entry.kind === 'note' ? 'note' : isCode ? 'unknown' : row.fileTypeKind;
+  const fileTypeKind = entry.kind === 'note' ? 'note' : kindWithoutCode(row);
   return (
     <FileListRow
       {...row}

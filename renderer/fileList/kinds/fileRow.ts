@@ -39,6 +39,10 @@ export function toDiskRow(item: DiskItem, favorites?: ReadonlySet<string>, bound
   };
 }
 
+/** For lists in which source code is nothing special. */
+export const kindWithoutCode = ({ fileTypeKind, ext }: FileRow): FileKind =>
+  fileTypeKind === 'html' && !ext?.startsWith('htm') ? 'unknown' : fileTypeKind;
+
 export interface ArchiveRowSource {
   path: string;
   name: string;

@@ -2,7 +2,8 @@ import type { FileColumn } from '../../fileList/controls/columns';
 import { ListEnd } from '../../fileList/controls/ListEnd';
 import type { ViewMode } from '../../fileList/controls/ViewSwitch';
 import { FileView } from '../../fileList/FileView';
-import { toDiskRow } from '../../fileList/kinds/fileRow';
+import { kindWithoutCode, toDiskRow } from '../../fileList/kinds/fileRow';
+import { formatListTime } from '../../fileList/kinds/listTime';
 import { useDayBounds } from '../../fileList/rows/useDayBounds';
 import type { ListRows } from '../../fileList/rows/useListRows';
 import type { RowSelection } from '../../fileList/rows/useRowSelection';
@@ -43,7 +44,8 @@ export function GroupFileList({ folderKey, hasMore, error, leaving, ...view }: G
         const row = toDiskRow(item, undefined, bounds);
         return {
           ...row,
-          timeText: item.modifyTime ? row.timeText : '',
+          fileTypeKind: kindWithoutCode(row),
+          timeText: item.modifyTime ? formatListTime(item.modifyTime, bounds) : '',
           sharerText: item.sharerName || '-',
           dimmed: leaving.has(item.key),
           progressSlot: openProgressOf(item.key),
