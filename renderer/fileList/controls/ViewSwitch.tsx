@@ -5,19 +5,21 @@ export type ViewMode = 'list' | 'grid';
 
 interface ViewSwitchProps {
   mode: ViewMode;
-  /** Without it there is no other view. */
+  /** Without it there is no other view, and none is offered. */
   onChange?: (mode: ViewMode) => void;
 }
 
-export const ViewSwitch = ({ mode, onChange }: ViewSwitchProps) => (
-  <SegmentedSwitch
-    ariaLabel={translate('视图切换')}
-    options={[
-      { key: 'list', label: translate('列表视图'), icon: 'view-list', tip: translate('列表') },
-      { key: 'grid', label: translate('宫格视图'), icon: 'view-grid', tip: translate('缩略图') },
-    ]}
-    value={mode}
-    disabled={!onChange}
-    onChange={mode => onChange?.(mode)}
-  />
-);
+export function ViewSwitch({ mode, onChange }: ViewSwitchProps) {
+  const views = [
+    { key: 'list', label: translate('列表视图'), icon: 'view-list', tip: translate('列表') },
+    { key: 'grid', label: translate('宫格视图'), icon: 'view-grid', tip: translate('缩略图') },
+  ] as const;
+  return (
+    <SegmentedSwitch
+      ariaLabel={translate('视图切换')}
+      options={views.filter(({ key }) => onChange || key === mode)}
+      value={mode}
+      onChange={mode => onChange?.(mode)}
+    />
+  );
+}
