@@ -47,12 +47,17 @@ export class RequestLog {
   }
 
   foreignAnswer(type: string, text: string): void {
-    log.error(`${tag} 响应非 JSON，content-type:`, type, 'body(前500):', this.beginning(text));
+    log.error(`${tag} 响应非 JSON，content-type:`, type, 'body(前200):', this.beginning(text, 200));
   }
 
   brokenAnswer(reason: string, text: string): void {
     // The reason quotes the text.
-    log.error(`${tag} JSON 解析失败:`, this.isPrivate ? '' : reason, 'body(前500):', this.beginning(text));
+    log.error(
+      `${tag} JSON 解析失败:`,
+      this.isPrivate ? '' : reason,
+      'body(前500):',
+      this.beginning(text, 500),
+    );
   }
 
   answered(
@@ -85,8 +90,8 @@ export class RequestLog {
     });
   }
 
-  private beginning(text: string): string {
-    return this.isPrivate ? '(private)' : redactText(text.slice(0, 500));
+  private beginning(text: string, length: number): string {
+    return this.isPrivate ? '(private)' : redactText(text.slice(0, length));
   }
 
   private shown(value: unknown, limit: number): string {

@@ -81,26 +81,26 @@ export class OptionalUpdate {
   private followUpdater(): void {
     const { updater, mandatory } = this.needs;
     updater.checking.on(() => {
-      log.info('[optionalUpdate] checking-for-update');
+      log.info('[upgradeService] checking-for-update');
       this.broadcast({ type: 'checking' });
     });
     updater.available.on(info => {
-      log.info('[optionalUpdate] update-available:', info.version);
+      log.info('[upgradeService] update-available:', info.version);
       this.broadcast({ type: 'available', info });
     });
     updater.notAvailable.on(() => {
-      log.info('[optionalUpdate] update-not-available');
+      log.info('[upgradeService] update-not-available');
       this.broadcast({ type: 'not-available' });
     });
     updater.progress.on(progress => this.broadcast({ type: 'progress', progress }));
     updater.downloaded.on((info, file) => {
       if (mandatory.isRunning) return;
-      log.info('[optionalUpdate] update-downloaded:', info.version);
+      log.info('[upgradeService] update-downloaded:', info.version);
       this.broadcast({ type: 'downloaded', info });
       this.verification = this.verify(info, file);
     });
     updater.failed.on(error => {
-      log.error('[optionalUpdate] error:', error);
+      log.error('[upgradeService] error:', error);
       this.broadcast({ type: 'error', error: error.message });
     });
   }
@@ -114,7 +114,7 @@ export class OptionalUpdate {
       this.broadcast({ type: 'ready-to-install', info, verify: status });
     } catch (error) {
       const { message } = error as Error;
-      log.error('[optionalUpdate] 安装包校验失败:', message);
+      log.error('[upgradeService] 安装包校验失败:', message);
       this.broadcast({ type: 'verify-failed', info, error: message });
     }
   }
