@@ -92,6 +92,19 @@ test.skipIf(!isInstalled('mpv'))('a film that cannot be shown says so, and the n
   await failure.waitFor();
 });
 
+test.skipIf(!isInstalled('mpv'))(
+  "a film plays also when the service's own copy of it can't be had",
+  async () => {
+    const fields = {
+      hd_video_exists: true,
+      hd_video_play_info: { https_cospath: 'http://localhost:9/film' },
+    };
+    await files.cloud.control('PUT', 'faults', [{ match: { path: '/api/v3/transcode/' }, fields, times: 1 }]);
+    await open(sailing);
+    await shows(sailing);
+  },
+);
+
 test.skipIf(!isInstalled('mpv'))('of films that are opened together the last one plays', async () => {
   await files.cloud.control('PUT', 'faults', [
     { match: { path: '/api/v3/transcode/' }, delayMs: 700, times: 1 },

@@ -22,7 +22,8 @@ export const cloudPlayRoute = (cloud: Cloud, host: string): Route => ({
       const link = downloadLink(account.uid, key, cloud, { goodFor: playable });
       const { download_url, cookie_name, cookie_value } = link;
       const origin_video_play_info = { download_url, cookie_name, cookie_value };
-      return json({ retcode: 0, msg: '', result: { hd_video_exists: false, origin_video_play_info } });
+      const result = { hd_video_exists: false, hd_video_play_info: {}, origin_video_play_info };
+      return json({ retcode: 0, msg: '', result });
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       return json({ retcode: error.code, msg: error.message });

@@ -22,12 +22,15 @@ function end(code: number, reason?: string): never {
   process.exit(code);
 }
 
+const cannotShow = "mpv can't show the film";
+
 function startMpv(): Mpv {
   const started = new Mpv();
   started.once('ended', isOver => {
     if (started !== mpv) return;
     if (isOver) end(0);
-    end(1, "mpv can't show the film");
+    // While it loads, there may be another address.
+    if (started.state !== 'loading') end(1, cannotShow);
   });
   return started;
 }
@@ -42,12 +45,19 @@ function endFilm(): void {
   old.kill();
 }
 
+/** The service's own copy of a film may be one that mpv can't have. Then the film itself is played. */
 async function play(film: PlayRecord): Promise<void> {
-  endFilm();
-  const address = film.highdefinition_url || film.original_url;
-  // mpv opens files of this machine, too.
-  if (!/^https?:/i.test(address) || !URL.canParse(address)) end(1, 'A film needs a web address');
-  await mpv.play({ address: new URL(address), title: film.filename, cookie: film.cookie });
+  const addresses = [film.highdefinition_url, film.original_url]
+    // mpv opens files of this machine, too.
+    .filter(address => /^https?:/i.test(address) && URL.canParse(address));
+  if (!addresses.length) end(1, 'A film needs a web address');
+  for (const address of addresses) {
+    endFilm();
+    const player = mpv;
+    await player.play({ address: new URL(address), title: film.filename, cookie: film.cookie });
+    if (player.state === 'playing' || player !== mpv) return;
+  }
+  end(1, cannotShow);
 }
 
 async function serve({ id, flag, data }: PlayerFrame): Promise<void> {
