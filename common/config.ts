@@ -5,8 +5,10 @@
 export interface Config {
   /** Its hosts get the account's cookies. */
   webDomain: string;
-  /** Of the product's maker. The video player may open addresses there, too. */
+  /** Of the product's maker. Pictures may come from there, and the video player may open its addresses. */
   makerDomain: string;
+  /** Where the service keeps files, and shows documents from, outside `webDomain`. Their subdomains count too. */
+  storageHosts: string[];
   /** The product's web site, without a slash at its end. */
   siteAddress: string;
   supportAddress: string;
@@ -117,6 +119,7 @@ export function makeConfig(cloudPort: number, { netdiag, ...replaced }: ConfigCh
   return {
     webDomain: 'harbel.localhost',
     makerDomain: 'valdren.localhost',
+    storageHosts: [],
     siteAddress: `http://www.harbel.localhost:${cloudPort}`,
     supportAddress: `http://support.harbel.localhost:${cloudPort}`,
     storageRulesAddress: `http://support.harbel.localhost:${cloudPort}/storage-rules.html`,

@@ -20,8 +20,10 @@ export function contentPolicy(page: string, config: Config): string {
 const nothing = { pictures: '', reached: '', framed: "'none'" };
 
 function outside(page: string, config: Config): typeof nothing {
-  const { webDomain, tolvoAddress, yelkDomain, previewPictureHosts, avatarHosts, thumbnailHosts } = config;
-  const pictures = new Set([webDomain, ...previewPictureHosts, ...avatarHosts, ...thumbnailHosts]);
+  const { webDomain, makerDomain, storageHosts, tolvoAddress, yelkDomain } = config;
+  const { previewPictureHosts, avatarHosts, thumbnailHosts } = config;
+  const own = [webDomain, ...storageHosts];
+  const pictures = new Set([...own, makerDomain, ...previewPictureHosts, ...avatarHosts, ...thumbnailHosts]);
   const isSignIn = page === 'login.html';
   const providers = isSignIn ? [new URL(tolvoAddress).hostname, yelkDomain] : [];
   const collectors = collectorsOf(config).map(address => new URL(address).hostname);
@@ -29,7 +31,7 @@ function outside(page: string, config: Config): typeof nothing {
   return {
     pictures: `${isSignIn ? 'https: ' : ''}${sources([...pictures])}`,
     reached: sources(reached),
-    framed: sources([webDomain, ...providers]),
+    framed: sources([...own, ...providers]),
   };
 }
 
