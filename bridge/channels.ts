@@ -57,7 +57,14 @@ import type {
   UploadTestReport,
   UploadTestRequest,
 } from '../common/netDiag';
-import type { NetworkEvent, NetworkState, SiteCookie, WebAnswer, WebRequest } from '../common/networkRecords';
+import type {
+  NetworkEvent,
+  NetworkState,
+  SiteCookie,
+  WebAnswer,
+  WebRequest,
+  WebText,
+} from '../common/networkRecords';
 import type { NotificationCard, NotificationEvent, NotificationWindowAction } from '../common/notification';
 import type { NotificationRequest } from '../common/notificationRequest';
 import type { PasteValue } from '../common/pasteValue';
@@ -171,6 +178,8 @@ export const channels = {
   network: {
     getNetworkState: request<[], NetworkState>(),
     request: request<[request: WebRequest], WebAnswer>(),
+    /** Of a file that the service has prepared to be looked at. */
+    readText: request<[address: string], WebText>(),
     /** Counts of use: each is an address whose answer nobody reads. */
     sendBeacons: send<[addresses: string[]]>(),
     /** To a collector, what the browser doesn't take over from a page that goes. */

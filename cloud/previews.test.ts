@@ -52,7 +52,6 @@ test('a text comes as nothing but text, whatever it holds', async () => {
   expect(headers).toMatchObject({
     'content-type': 'text/plain; charset=utf-8',
     'x-content-type-options': 'nosniff',
-    'access-control-allow-origin': '*',
   });
   expect(body).toContain('<script>');
 });

@@ -33,6 +33,14 @@ export interface WebAnswer {
   body: unknown;
 }
 
+/** The beginning of a text that lies in the web. */
+export interface WebText {
+  status: number;
+  content: string;
+  /** There is more of it than is shown. */
+  truncated: boolean;
+}
+
 /** A cookie that a page sets for a site which it is about to show. */
 export interface SiteCookie {
   url: string;

@@ -103,6 +103,7 @@ export async function openTestDrive(cloud: TestCloud, files = 0, folders = 0) {
     const moved: string[] = [];
     const services = createDiskServiceBundle({
       request: createRequestService({ apiClient }),
+      ipc,
       localStore: new DiskLocalStore(ipc),
       store,
       siteAddress: '',

@@ -82,7 +82,6 @@ async function showText(request: CloudRequest, cloud: Cloud): Promise<Answer> {
   const headers = {
     'content-type': 'text/plain; charset=utf-8',
     'x-content-type-options': 'nosniff',
-    'access-control-allow-origin': '*',
     'cache-control': 'no-store',
   };
   if (!link) return { ...gone(), headers };

@@ -2,7 +2,7 @@ import type { Config } from '../../common/config';
 import type { CredentialRecord } from '../../common/credential';
 import { isWithinDomain } from '../../common/hosts';
 import { giveUpAfter } from '../../common/limit';
-import type { WebAnswer, WebRequest } from '../../common/networkRecords';
+import type { WebAnswer, WebRequest, WebText } from '../../common/networkRecords';
 import { textOfError } from '../../common/textOfError';
 import { isSignedAddress } from '../../common/version/requestSigner';
 import type { SessionResponse, ShellSession } from '../../shell/types';
@@ -15,6 +15,8 @@ const log = createMainLogger('ipc:network');
 const tag = '[Main:network:request]';
 const longestMs = 150_000;
 const tokenCookie = 'hbctoken';
+/** Of a text, in bytes. */
+const mostShown = 2 * 1024 * 1024;
 
 /**
  * Sends the pages' web requests: pages can't reach the network themselves. A request gets the account's cookies, if
@@ -83,6 +85,27 @@ export class WebRequestProxy {
       answer.then(forget, forget);
     }
     return answer;
+  }
+
+  /** A page couldn't read it by itself: the servers that keep files don't allow that to pages of others. */
+  async readText(url: string): Promise<WebText> {
+    const { webDomain, storageHosts } = this.needs.config;
+    const isFromService = (address: string) => {
+      const { hostname = '' } = webAddress(address) ?? {};
+      return [webDomain, ...storageHosts].some(domain => isWithinDomain(hostname, domain));
+    };
+    if (!isFromService(url)) throw new Error('No text of the service lies there');
+    const { status, body } = await this.needs.session.request({
+      url,
+      method: 'GET',
+      headers: {},
+      cookie: null,
+      redirect: async target => (isFromService(target) ? { cookie: '' } : 'refuse'),
+    });
+    const truncated = body.length > mostShown;
+    // A character that the cut goes through is left out.
+    const content = new TextDecoder().decode(body.subarray(0, mostShown), { stream: truncated });
+    return { status, content, truncated };
   }
 
   private async send(request: WebRequest): Promise<WebAnswer> {

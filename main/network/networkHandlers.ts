@@ -44,6 +44,7 @@ export function registerNetworkHandlers({
     record(headers ?? {});
     return webRequests.request(request);
   });
+  registry.handle(channels.network.readText, (_page, address) => webRequests.readText(text(address)));
   registry.listen(channels.network.sendBeacons, (_page, addresses) => {
     for (const address of texts(addresses)) collectorPost.sendBeacon(address);
   });

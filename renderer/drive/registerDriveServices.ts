@@ -42,6 +42,7 @@ export function registerDriveServices(container: ServiceContainer, needs: DriveN
         getUid: async () => getUid(),
         onSessionExpired: () => container.resolve(authServiceToken).handleSessionExpired(),
       }),
+      ipc: platform.ipc,
       localStore: new DiskLocalStore(platform.ipc),
       store,
       siteAddress: platform.env.get().apiBaseUrl,

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { DiskApi } from '../api/DiskApi';
 import { type CloudPlayAnswer, mapCloudPlayInfo } from '../api/previews';
 import { DiskPreviewService } from './DiskPreviewService';
@@ -30,6 +30,7 @@ test.each<{ when: string; result: CloudPlayAnswer['result']; found: object }>([
   const diskApi = { getCloudPlayInfo: async () => mapCloudPlayInfo(result) } as unknown as DiskApi;
   const service = new DiskPreviewService({
     diskApi,
+    ipc: { invoke: vi.fn() },
     siteAddress: '',
     getVipState: () => undefined,
     getUid: () => undefined,

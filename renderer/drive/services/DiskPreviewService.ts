@@ -1,3 +1,4 @@
+import type { VdBridge } from '../../../bridge/page/vdBridge';
 import type { DiskItem } from '../../../common/diskItem';
 import type { DownloadLink } from '../../../common/downloadLink';
 import type { PlayVideoParams } from '../../../common/playVideo';
@@ -57,6 +58,7 @@ export const diskPreviewServiceToken = createServiceToken<DiskPreviewService>('D
 
 interface DiskPreviewNeeds {
   diskApi: DiskApi;
+  ipc: Pick<VdBridge['ipc'], 'invoke'>;
   /** Of the product's web site. */
   siteAddress: string;
   getVipState(): VipState | undefined;
@@ -98,7 +100,7 @@ export class DiskPreviewService {
   async fetchTextContent(item: DiskItem): Promise<TextPreviewContent> {
     try {
       const { previewUrl } = await this.fetchDocPreviewInfo(item);
-      return await readText(previewUrl);
+      return await readText(previewUrl, this.needs.ipc);
     } catch (cause) {
       log.error('[DiskPreviewService] fetchTextContent failed', cause);
       // Its address is a step that people know nothing of.

@@ -23,7 +23,8 @@ function serviceRefusing(codes: number[]) {
     getCompressFileList: answer,
     decompressFile: answer,
   } as unknown as DiskApi;
-  const needs = { diskApi, siteAddress: '', getVipState: () => undefined, getUid: () => '7' };
+  const ipc = { invoke: vi.fn() };
+  const needs = { diskApi, ipc, siteAddress: '', getVipState: () => undefined, getUid: () => '7' };
   return { calls, service: new DiskPreviewService(needs) };
 }
 

@@ -1,3 +1,4 @@
+import type { VdBridge } from '../../../bridge/page/vdBridge';
 import type { DiskItem } from '../../../common/diskItem';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { AppStore } from '../../foundation/store/appState';
@@ -11,6 +12,7 @@ import type { VipState } from './withChannels';
 
 export interface DiskServiceBundleNeeds {
   request: RequestService;
+  ipc: Pick<VdBridge['ipc'], 'invoke'>;
   localStore: DiskLocalStore;
   store: AppStore;
   siteAddress: string;
@@ -31,6 +33,7 @@ export type DiskServiceBundle = ReturnType<typeof createDiskServiceBundle>;
 export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
   const {
     request,
+    ipc,
     localStore,
     store,
     siteAddress,
@@ -70,6 +73,6 @@ export function createDiskServiceBundle(needs: DiskServiceBundleNeeds) {
     diskService,
     recycleService,
     downloadService: new DiskDownloadService({ diskApi: api, getVipState, awaitSaves }),
-    previewService: new DiskPreviewService({ diskApi: api, siteAddress, getVipState, getUid }),
+    previewService: new DiskPreviewService({ diskApi: api, ipc, siteAddress, getVipState, getUid }),
   };
 }

@@ -1,26 +1,21 @@
+import { channels } from '../../../bridge/channels';
+import type { VdBridge } from '../../../bridge/page/vdBridge';
 import { isLocalHost } from '../../../common/hosts';
+import type { WebText } from '../../../common/networkRecords';
 import { ApiError } from '../../foundation/errors';
 
-/** In bytes. */
-const mostShown = 2 * 1024 * 1024;
-
-export interface TextPreviewContent {
-  content: string;
-  /** There is more of it than is shown. */
-  truncated: boolean;
-}
+export type TextPreviewContent = Omit<WebText, 'status'>;
 
 /** The beginning of a text that the service has prepared. */
-export async function readText(address: string): Promise<TextPreviewContent> {
+export async function readText(
+  address: string,
+  ipc: Pick<VdBridge['ipc'], 'invoke'>,
+): Promise<TextPreviewContent> {
   const url = new URL(address);
   if (url.protocol === 'http:' && !isLocalHost(url.hostname)) url.protocol = 'https:';
-  const response = await fetch(url).catch(cause => {
+  const { status, ...text } = await ipc.invoke(channels.network.readText, url.href).catch(cause => {
     throw new ApiError({ status: 0, url: address, cause });
   });
-  if (!response.ok) throw new ApiError({ status: response.status, url: address });
-  const bytes = await response.arrayBuffer();
-  const truncated = bytes.byteLength > mostShown;
-  // A character that the cut goes through is left out.
-  const decoder = new TextDecoder();
-  return { content: decoder.decode(bytes.slice(0, mostShown), { stream: truncated }), truncated };
+  if (status < 200 || status > 299) throw new ApiError({ status, url: address });
+  return text;
 }
