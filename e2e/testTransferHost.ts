@@ -1,6 +1,7 @@
 import path from 'node:path';
 import type { PageTransport } from '../bridge/page/transport';
 import { makeVdBridge } from '../bridge/page/vdBridge';
+import { makeConfig } from '../common/config';
 import { HashThreads } from '../engine';
 import { BridgeRegistry } from '../main/bridge/registry';
 import { registerFileHandlers } from '../main/localFiles/fileHandlers';
@@ -34,6 +35,7 @@ export function startTestTransferHost(folder: string) {
     settings,
     monitor,
     hashThreads,
+    config: makeConfig(0),
     isOnline: () => true,
     journalOwner: () => ({ uid, storage }),
     rememberEditPath: () => {},

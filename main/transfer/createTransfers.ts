@@ -1,3 +1,4 @@
+import type { Config } from '../../common/config';
 import { download, type HashThreads, upload } from '../../engine';
 import type { ShellApp, ShellSystem } from '../../shell/types';
 import type { BridgeRegistry } from '../bridge/registry';
@@ -30,6 +31,7 @@ interface TransfersNeeds {
   settings: Pick<SettingsStore, 'getTransfer' | 'getDownloadPath'>;
   monitor: Monitor;
   hashThreads: HashThreads;
+  config: Pick<Config, 'webDomain' | 'storageHosts'>;
   isOnline(): boolean;
   /** Whose downloads are noted down, and where. */
   journalOwner(): JournalOwner;
@@ -39,8 +41,9 @@ interface TransfersNeeds {
 
 /** All that moves files for pages: the engines with what guards, orders and remembers their tasks. */
 export function createTransfers(needs: TransfersNeeds) {
-  const { app, system, registry, settings, monitor, hashThreads, isOnline } = needs;
+  const { app, system, registry, settings, monitor, hashThreads, config, isOnline } = needs;
   const { version } = app;
+  const domains = [config.webDomain, ...config.storageHosts];
   const powerSave = new TransferPowerSave(system, () => settings.getTransfer().preventSleep);
   const transferMembership = new TransferMembership();
   const engines = new TransferSdkManager({
@@ -52,7 +55,7 @@ export function createTransfers(needs: TransfersNeeds) {
       new DownloadService({
         engine: download(hashThreads),
         hashThreads,
-        proxyClient: new ProxyClient({ version, systemProxy: url => system.proxyFor(url) }),
+        proxyClient: new ProxyClient({ version, domains, systemProxy: url => system.proxyFor(url) }),
         monitor,
         isOnline,
         version,

@@ -59,7 +59,8 @@ const proxy = createServer((asked, response) => {
 });
 const proxyPort = await listen(proxy);
 
-const newClient = (systemProxy = async () => 'DIRECT') => new ProxyClient({ version: '1.0.0', systemProxy });
+const newClient = (systemProxy = async () => 'DIRECT', domains?: string[]) =>
+  new ProxyClient({ version: '1.0.0', domains, systemProxy });
 
 async function get(client: ProxyClient, url: string) {
   const { signal } = new AbortController();
@@ -88,8 +89,10 @@ test('this machine is reached without the proxy, and what was added to the syste
   expect(await get(client, `http://secure.example:${plain}/file`)).toMatchObject({ status: 407 });
 });
 
-test('redirects are followed, and cookies stay with their server', async () => {
+test('redirects are followed, and cookies stay with their server, or with the service', async () => {
   const client = newClient();
   expect(await get(client, `http://a.localhost:${plain}/moved`)).toMatchObject({ text: '/here a=1' });
   expect(await get(client, `http://a.localhost:${plain}/elsewhere`)).toMatchObject({ text: '/here ' });
+  const own = newClient(undefined, ['localhost']);
+  expect(await get(own, `http://a.localhost:${plain}/elsewhere`)).toMatchObject({ text: '/here a=1' });
 });

@@ -3,6 +3,7 @@ import { request as httpsRequest } from 'node:https';
 import type { Readable } from 'node:stream';
 import type { SecureContext } from 'node:tls';
 import type { ProxyAgent } from 'proxy-agent';
+import { isSecureAddress, isWithinDomain } from '../../../common/hosts';
 import { trustedCertificates } from '../../../engine';
 import { isLoopback, lookupAsBrowsers } from '../../../shell/loopback';
 import { canDecode, encodingOf, openDecodedBody } from './decodedBody';
@@ -47,6 +48,8 @@ export class ProxyClient {
   constructor(
     private readonly needs: {
       version: string;
+      /** Of the service: what one of its hosts is told, the others may know. */
+      domains?: readonly string[];
       /** "DIRECT" or "PROXY host:port", as the system has it set; fails where that can't be told. */
       systemProxy(url: string): Promise<string>;
     },
@@ -81,7 +84,7 @@ export class ProxyClient {
         return { status, headers, body: openDecodedBody(response) };
       }
       response.resume();
-      order = redirected(order, status, headers.location);
+      order = redirected(order, status, headers.location, this.needs.domains);
     }
     throw new Error('too many redirects');
   }
@@ -126,16 +129,20 @@ function addressOf(rule: string, login: FixedProxy | undefined): string {
 
 const part = encodeURIComponent;
 
-/** The request that a redirect asks for. What is meant for one server isn't told to another. */
+/** The request that a redirect asks for. What is meant for one server isn't told to a stranger. */
 function redirected<Order extends Omit<ClientOrder, 'signal'>>(
   order: Order,
   status: number,
   location: string,
+  domains: readonly string[] = [],
 ): Order {
-  const url = new URL(Buffer.from(location, 'latin1').toString(), order.url);
-  const isSameServer = url.host === new URL(order.url).host;
+  const from = new URL(order.url);
+  const url = new URL(Buffer.from(location, 'latin1').toString(), from);
+  const isOfService = (address: URL) =>
+    isSecureAddress(address) && domains.some(domain => isWithinDomain(address.hostname, domain));
+  const isKnown = url.host === from.host || (isOfService(from) && isOfService(url));
   const headers = Object.entries(order.headers).filter(
-    ([name]) => isSameServer || !/^(cookie|authorization)$/i.test(name),
+    ([name]) => isKnown || !/^(cookie|authorization)$/i.test(name),
   );
   const becomesGet = order.method === 'POST' && status < 307;
   return {
