@@ -482,3 +482,11 @@ test('what others have moved or deleted is still to be found, what they have loc
   await box.moveIn([locked![1].key], [locked![0].key]);
   expect(await disk.findUnreachable(items)).toEqual(locked);
 });
+
+test('many files that others have moved are looked for as downloads do it, ten at a time', async () => {
+  const drive = await openTestDrive(cloud, 11);
+  const { disk } = drive.start();
+  const items = await disk.queryDirContent(drive.folder);
+  await drive.user.control('PUT', 'batch', { limit: 10 });
+  expect(await disk.findUnreachable(items)).toEqual([]);
+});

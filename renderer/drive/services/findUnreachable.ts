@@ -4,7 +4,8 @@ import { isGone } from '../api/isGone';
 import { batchesOf } from './batches';
 import { notInBin } from './binPages';
 
-const linksAtOnce = 100;
+/** As many as downloads ask for. What a service leaves out of a longer answer would pass for gone. */
+const linksAtOnce = 10;
 
 /** Those that lie nowhere in the drive, nor in its bin. Fails when that can't be told. */
 export async function findUnreachable<Item extends PlacedItem>(
