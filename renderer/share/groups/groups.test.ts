@@ -74,6 +74,7 @@ test('a folder of a group has its folders first, then its files', () => {
   const entries = mapShareDirEntries(
     [{ ...dir, ext_info: { owner_nickname: '安' } }],
     [{ ...file, ext_info: { upload_nickname: '贝' } }],
+    'open',
   );
   expect(entries).toEqual([
     { ...readPlace, key: 'd', name: '图', isDir: true, size: 0, ctime: 1, mtime: 2, sharerName: '安' },
@@ -89,9 +90,9 @@ test.each([
     { ext_info: { valdren_docs_info: { raw_doc_url: '//a/sheet/1' } } },
     { valdrenDocsUrl: 'https://a/sheet/1' },
   ],
-  [{}, { size: -1 }],
+  [{}, { size: -1, parentKey: 'open' }],
 ])('a file that is sent with %j', (sent, read) => {
-  expect(mapShareDirEntries([], [sent])).toEqual([expect.objectContaining(read)]);
+  expect(mapShareDirEntries([], [sent], 'open')).toEqual([expect.objectContaining(read)]);
 });
 
 test('things of the drive go into a group by kind, and each tells where it lies', () => {

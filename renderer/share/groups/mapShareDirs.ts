@@ -42,9 +42,11 @@ export const mapShareDirs = (entries: readonly Loose<ShareDirGroupEntry>[]): Sha
     members: user_list.map(mapMember),
   }));
 
+/** The service may leave out where an entry lies; a save of an opened document has to get there. */
 export const mapShareDirEntries = (
   dirs: readonly Loose<ShareDirDirEntry>[],
   files: readonly Loose<ShareDirFileEntry>[],
+  listedKey: string,
 ): ShareDirEntry[] => [
   ...dirs.map(dir => ({
     key: dir.dir_key ?? '',
@@ -53,7 +55,7 @@ export const mapShareDirEntries = (
     size: 0,
     ctime: dir.dir_ctime ?? 0,
     mtime: dir.dir_mtime ?? 0,
-    parentKey: dir.pdir_key ?? '',
+    parentKey: dir.pdir_key || listedKey,
     grandParentKey: dir.ppdir_key ?? '',
     sharerName: dir.ext_info?.owner_nickname ?? '',
   })),
@@ -64,7 +66,7 @@ export const mapShareDirEntries = (
     size: file.file_size ?? unknownSize,
     ctime: file.file_ctime ?? 0,
     mtime: file.file_mtime ?? 0,
-    parentKey: file.pdir_key ?? '',
+    parentKey: file.pdir_key || listedKey,
     grandParentKey: file.ppdir_key ?? '',
     thumbUrl: normalizeThumbUrl(file.thumb_url ?? file.ext_info?.https_url ?? file.ext_info?.thumb_url),
     valdrenDocsUrl: onlineDocUrlOf(file.ext_info),
