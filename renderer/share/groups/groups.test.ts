@@ -47,6 +47,11 @@ test.each<[string, unknown, Partial<ShareDirGroup>]>([
   ],
   ['a maker with a number as text', { create_user: { uin: '8' } }, { ownerUin: 8, createUserUin: 8 }],
   ['a maker with a number', { create_user: { uin: 8 } }, { ownerUin: 8, createUserUin: 8 }],
+  [
+    'an owner without a number',
+    { dir_item: { ext_info: { owner_uin: '' } }, create_user: { uin: '8' } },
+    { ownerUin: 8, createUserUin: 8 },
+  ],
   ['an older picture', { create_user: { logo: 'https://a/c' } }, { createUserLogo: 'https://a/c' }],
   ['who did something', { recent_op_info: { op_nick_name: '贝' } }, { recentOpDesc: '贝 操作了共享组' }],
   ['what was done', { recent_op_info: { op_nick_name: '贝', desc: '改名' } }, { recentOpDesc: '改名' }],

@@ -32,7 +32,8 @@ export const mapShareDirs = (entries: readonly Loose<ShareDirGroupEntry>[]): Sha
     dirCtime: dir.dir_ctime ?? 0,
     dirMtime: dir.dir_mtime ?? 0,
     pdirKey: dir.pdir_key ?? '',
-    ownerUin: uinOf(dir.ext_info?.owner_uin ?? creator.uin),
+    // Who is taken for a member is asked about leaving, and as the owner would lose the group.
+    ownerUin: uinOf(dir.ext_info?.owner_uin) || uinOf(creator.uin),
     ownerNickname: dir.owner_nick_name ?? creator.nick_name ?? '',
     createUserUin: uinOf(creator.uin),
     createUserNickname: creator.nick_name ?? '',
