@@ -17,7 +17,9 @@ export class ShareApi {
       ...harbelShare.HarbelShareList,
       data: { offset, size, order: 0 },
     });
-    const hasMore = typeof done === 'number' ? done !== 1 : item_list.length >= size;
+    const isFurther = typeof done === 'number' ? done !== 1 : item_list.length >= size;
+    // Behind nothing, the next page would be the same one.
+    const hasMore = isFurther && item_list.length > 0;
     return { items: mapShareItems(item_list), hasMore };
   }
 

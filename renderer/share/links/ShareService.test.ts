@@ -86,6 +86,14 @@ for (const { what, change } of [
   }
 }
 
+test('an empty page ends the list, whatever it says of more', async () => {
+  const { service, list, drive } = await accountWithLinks(0);
+  const match = drive.own('HarbelShareList');
+  await drive.user.control('PUT', 'faults', [{ match, fields: { done: 0 } }]);
+  await service.loadShares();
+  expect(list().finished).toBe(true);
+});
+
 test('only links that the service has ended leave the list, and a refusal is told', async () => {
   const { service, shown, drive } = await accountWithLinks(3);
   await service.loadShares();
