@@ -112,6 +112,15 @@ test('a link whose code was refused is there, and its maker learns that it is op
   expect(await service.createShare({ ...input, sharePwd: ' abcd ' })).toMatchObject({ sharePwd: 'abcd' });
 });
 
+test('a new link has its name, also when the answer leaves it out', async () => {
+  const { service, input, list, drive } = await accountWithLinks(0);
+  await drive.user.control('PUT', 'faults', [
+    { match: drive.own('HarbelShareAddV2'), fields: { share_name: null } },
+  ]);
+  await service.createShare(input);
+  expect(list().items).toMatchObject([{ shareName: input.shareName }]);
+});
+
 test('a link shows the code that it has, also when the answer about that got lost', async () => {
   const { service, input, list, drive } = await accountWithLinks(0);
   await service.loadShares();

@@ -91,6 +91,8 @@ export class ShareService {
         this.noteFailure(cause);
         throw new ShareLinkActionFailedError(cause, withReason(translate('创建分享失败'), cause));
       });
+      // The service need not repeat it, and a link without a name is shown as one that leads nowhere.
+      made.shareName ||= input.shareName;
       const code = input.sharePwd?.trim();
       let failure: unknown;
       if (code) {
