@@ -96,7 +96,7 @@ export class OpenShareDir {
     const root = { shareRootDirUin: ownerUin, shareRootDirKey };
     const load = async (start: number) => {
       const { dirs, files } = await api.listDirFiles({ pdirKey, dirKey, start, ...root });
-      return mapShareDirEntries(dirs, files, dirKey);
+      return { items: mapShareDirEntries(dirs, files, dirKey) };
     };
     try {
       for await (const page of pagesOfFolder(shareDirPageSize, load)) {

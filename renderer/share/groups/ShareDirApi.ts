@@ -1,7 +1,6 @@
-import type { DiskItem } from '../../../common/diskItem';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { harbelShareDir } from '../../../common/wire/harbelShareDir';
-import { mapDirListing } from '../../drive/api/listings';
+import { type DirListing, mapDirListing } from '../../drive/api/listings';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { ShareDirCopyRequest, ShareDirEntry } from '../records';
 
@@ -69,13 +68,13 @@ export class ShareDirApi {
   }
 
   /** A page of a folder of the drive. */
-  async listHarbelDir({ dirKey, start }: { dirKey: string; start: number }): Promise<DiskItem[]> {
+  async listHarbelDir({ dirKey, start }: { dirKey: string; start: number }): Promise<DirListing> {
     const page = { load_type: 1, ...(start && { start }), count: drivePageSize } as const;
     const answer = await this.request.webapp({
       ...harbelOrdiskClient.DiskDirFileInfoList,
       data: { dir_key: dirKey, dir_name: '', ...page, get_abstract_url: true },
     });
-    return mapDirListing(answer, dirKey).items;
+    return mapDirListing(answer, dirKey);
   }
 
   /** Also of a folder. */

@@ -4,6 +4,7 @@ import type { ShareDirGroupEntry } from '../../../common/wire/harbelShareDir';
 import type { ShareDirGroup } from '../records';
 import { buildShareDirCopyRequests } from './buildShareDirCopyRequests';
 import { mapShareDirEntries, mapShareDirs } from './mapShareDirs';
+import { pagesOfFolder } from './pagesOfFolder';
 
 const nobody = {
   ownerUin: 0,
@@ -98,6 +99,14 @@ test.each([
   [{}, { size: -1, parentKey: 'open' }],
 ])('a file that is sent with %j', (sent, read) => {
   expect(mapShareDirEntries([], [sent], 'open')).toEqual([expect.objectContaining(read)]);
+});
+
+test('a folder is read to its end also when its pages are shorter than asked for', async () => {
+  const all = Array.from({ length: 9 }, (_, at) => ({ key: String(at) }));
+  const load = async (start: number) => ({ items: all.slice(start, start + 3), hasMore: start < 6 });
+  const shown: unknown[] = [];
+  for await (const { items } of pagesOfFolder(5, load)) shown.push(items.length);
+  expect(shown).toEqual([3, 5, 7, 9]);
 });
 
 test('things of the drive go into a group by kind, and each tells where it lies', () => {

@@ -10,23 +10,24 @@ export interface FolderPages<Entry> {
  * Reads a folder to its end, and tells with each page what is known by then. Whoever stops listening ends it.
  *
  * Others may add and remove entries meanwhile, which moves those behind them. So each page begins with the last entry
- * of the one before, and what comes a second time counts once. A page without anything known lies too far on.
+ * of the one before, and what comes a second time counts once. A page without anything known lies too far on. Behind a
+ * full page there may be more, and behind a shorter one when it says so.
  */
 export async function* pagesOfFolder<Entry extends { key: string }>(
   pageSize: number,
-  load: (start: number) => Promise<Entry[]>,
+  load: (start: number) => Promise<{ items: Entry[]; hasMore?: boolean }>,
 ): AsyncGenerator<FolderPages<Entry>> {
   const keyOf = ({ key }: Entry) => key;
   let items: Entry[] = [];
   for (let start = 0, hasMore = true; hasMore; ) {
-    const page = await load(start);
+    const { items: page, hasMore: isFurther } = await load(start);
     const seen = new Set(items.map(keyOf));
     if (start > 0 && !page.some(entry => seen.has(entry.key))) {
       start = Math.max(0, start - pageSize + 1);
       continue;
     }
     const known = withNew(items, page, keyOf);
-    hasMore = page.length >= pageSize && known.length > items.length;
+    hasMore = (isFurther || page.length >= pageSize) && known.length > items.length;
     start += page.length - 1;
     items = known;
     yield { items, hasMore };
