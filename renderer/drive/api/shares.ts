@@ -25,6 +25,8 @@ export interface ShareKeyView {
 
 export interface ShareDirListing {
   items: ShareEntry[];
+  /** Of all entries, those that are gone among them. */
+  count: number;
   hasMore: boolean;
 }
 
@@ -57,5 +59,5 @@ export function mapShareDirListing(answer: Loose<ShareDirListAnswer>, dirKey: st
     ...file_list.filter(file => !file.file_status),
   ];
   const items = entries.map(mapShareEntry).map(item => ({ ...item, parentKey: item.parentKey || dirKey }));
-  return { items, hasMore: finish_flag !== true };
+  return { items, count: dir_list.length + file_list.length, hasMore: finish_flag !== true };
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { RateLimitError } from '../../foundation/errors';
-import type { DiskApi, FileRef } from '../api/DiskApi';
+import { DiskApi, type FileRef } from '../api/DiskApi';
 import { DiskDownloadService } from './DiskDownloadService';
 import { packZipName } from './packZipName';
 
@@ -74,6 +74,18 @@ test('a rate limit holds all requests back, longer each time, and not for ever',
   await refused;
   const pauses = refusing.requests.slice(1).map(({ at }, index) => at - refusing.requests[index]!.at);
   expect(pauses).toEqual([5000, 10_000, 20_000, 40_000, 80_000]);
+});
+
+test('a page of a shared folder on which all is gone leads to the next one', async () => {
+  const file_list = ['a', 'b'].map(file_id => ({ file_id, file_status: 1 }));
+  const diskApi = new DiskApi({ webapp: async () => ({ file_list }) } as never);
+  const service = new DiskDownloadService({
+    diskApi,
+    getVipState: () => undefined,
+    awaitSaves: async () => {},
+  });
+  const page = { dirKey: 'd', dirName: '', shareKey: 's', start: 5, count: 2 };
+  expect(await service.listShareDirPage(page)).toEqual({ items: [], hasMore: true, nextOffset: 7 });
 });
 
 test.each([

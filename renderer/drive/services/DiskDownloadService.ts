@@ -111,8 +111,10 @@ export class DiskDownloadService {
     count: number;
   }): Promise<{ items: ShareKeyItem[]; hasMore: boolean; nextOffset: number }> {
     try {
-      const { items, hasMore } = await this.needs.diskApi.shareDirList(page);
-      return { items: items.map(toShareKeyItem), hasMore, nextOffset: page.start + items.length };
+      const { items, count, hasMore } = await this.needs.diskApi.shareDirList(page);
+      // Where all entries of a page are gone, the same page would come again.
+      const nextOffset = page.start + (items.length || count);
+      return { items: items.map(toShareKeyItem), hasMore, nextOffset };
     } catch (cause) {
       const why = isLinkOver(cause) ? 'share/ended' : 'share/not-listed';
       throw new DiskError({ code: 'disk/share_dir_list_failed', ...inWords(why), cause });
