@@ -7,6 +7,7 @@ test.for([
   { when: 'all is well', sent: {}, read: {} },
   { when: 'a key is null', sent: { file_id: null }, read: { file_id: undefined } },
   { when: 'what is only shown is of another kind', sent: { filename: [] }, read: { filename: undefined } },
+  { when: 'so is a version', sent: { file_version: '3' }, read: { file_version: undefined } },
   { when: 'so is a record', sent: { ext_info: 'x' }, read: { ext_info: undefined } },
   { when: 'a field is unknown', sent: { colour: 3 }, read: { colour: 3 } },
 ])('an answer can be read when $when', ({ sent, read }) => {
