@@ -363,7 +363,7 @@ export class DiskApi {
       data: { pdir_list: [...folders.values()], zip_filename: encodedName },
     });
     return {
-      downloadUrl: answer.https_download_url ?? answer.download_url ?? '',
+      downloadUrl: answer.https_download_url || answer.download_url || '',
       cookie: driveCookieOf(answer),
       zipFileName: answer.zip_filename || encodedName,
     };

@@ -38,6 +38,12 @@ test.each([
   expect(mapDriveLink(entry).fileName).toBe(name);
 });
 
+test('a link whose https address is empty has the other one', () => {
+  const entry = { https_download_url: '', download_url: 'http://x/a' };
+  const link = { downloadUrl: 'http://x/a' };
+  expect([mapDriveLink(entry), mapDownloadLinkEntry(entry)]).toMatchObject([link, link]);
+});
+
 test('a speed limit of 0 is none, and drive and share links prefer different cookies', () => {
   const entry = { cookie: 'single', cookie_name: 'name', cookie_value: 'value' };
   expect(mapDriveLink({ ...entry, org_speed: 0 })).toMatchObject({ speedLimit: 0, cookie: 'name=value' });

@@ -21,7 +21,7 @@ type DriveEntry = Loose<BatchDownloadAnswer['file_list'][number]>;
 
 /** The link of a file in the user's own drive. */
 export function mapDriveLink(entry: DriveEntry): DownloadLink {
-  const downloadUrl = entry.https_download_url ?? entry.download_url ?? '';
+  const downloadUrl = entry.https_download_url || entry.download_url || '';
   const { concurrent = 0 } = entry;
   return {
     fileId: entry.file_id ?? '',
@@ -76,7 +76,7 @@ export const mapDownloadLinkEntry = (entry: ShareLinkEntry): DownloadLink => ({
   fileId: entry.file_id ?? entry.fileId ?? '',
   fileName: entry.filename ?? entry.fileName ?? '',
   fileSize: entry.file_size ?? entry.fileSize ?? 0,
-  downloadUrl: entry.https_download_url ?? entry.download_url ?? entry.downloadUrl ?? '',
+  downloadUrl: entry.https_download_url || entry.download_url || entry.downloadUrl || '',
   cookie: entry.cookie || cookiePairOf(entry),
   downloadIp: entry.outside_download_ip ?? entry.downloadIp ?? '',
   fileSha1: entry.file_sha ?? entry.fileSha1 ?? '',

@@ -41,7 +41,8 @@ export function mapSafeBoxLink({ file_list = [] }: Loose<SafeDownloadAnswer>): D
   const server = entry.https_server_name || entry.server_name;
   const built = server && entry.encode_url && `https://${server}/krn_handler/${entry.encode_url}`;
   const link = mapDriveLink(entry);
-  const downloadUrl = link.downloadUrl || built;
+  // Where the https address is empty, that of the server comes before the plain one.
+  const downloadUrl = (entry.https_download_url ?? link.downloadUrl) || built || link.downloadUrl;
   if (!downloadUrl) return undefined;
   return {
     ...link,
