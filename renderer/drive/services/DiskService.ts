@@ -286,8 +286,13 @@ export class DiskService {
     return [...found.values()];
   }
 
-  findCloudFile(place: CloudFilePlace, top: TopFolders): Promise<DiskItem | undefined> {
-    return findCloudFile(this, place, top);
+  async findCloudFile(place: CloudFilePlace, top: TopFolders): Promise<DiskItem | undefined> {
+    const file = await findCloudFile(this, place, top);
+    if (!file?.size || file.sha) return file;
+    // Not every listing tells hashes. The link may.
+    const { key: fileId, parentKey, name: fileName } = file;
+    const { fileList } = await this.needs.api.getDownloadInfo({ files: [{ fileId, parentKey, fileName }] });
+    return { ...file, sha: fileList[0]?.fileSha1 || undefined };
   }
 
   findUnreachable<Item extends PlacedItem>(items: readonly Item[]): Promise<Item[]> {

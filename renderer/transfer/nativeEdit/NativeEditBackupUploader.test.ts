@@ -437,20 +437,33 @@ test('without a file beside what somebody else has saved, a save waits', async (
   await expect.poll(allTexts).toEqual({ '信.txt': 'theirs', '信(1).txt': 'mine' });
 });
 
-test.each(['a client that noted no versions', 'a service that tells none'])(
-  'the saves of %s replace what came from here',
-  async who => {
-    file.open();
-    page.drive.isOldService = who.includes('service');
-    for (const content of ['one', 'two']) {
-      await file.save(content);
-      await expectInCloud(content);
-    }
-    await elsewhere('theirs');
-    await file.save('mine');
-    await expect.poll(allTexts).toEqual({ '信.txt': 'theirs', '信(1).txt': 'mine' });
-  },
-);
+test.each<[string, Fault?]>([
+  ['a client that noted no versions'],
+  ['a service that tells none'],
+  [
+    'a service that lists no hashes either',
+    { match: { name: 'DiskDirFileInfoList' }, fields: { file_sha: null } },
+  ],
+])('the saves of %s replace what came from here', async (who, what) => {
+  file.open();
+  page.drive.isOldService = who.includes('service');
+  await fault(what);
+  for (const content of ['one', 'two']) {
+    await file.save(content);
+    await expectInCloud(content);
+  }
+  await elsewhere('theirs');
+  await file.save('mine');
+  await expect.poll(allTexts).toEqual({ '信.txt': 'theirs', '信(1).txt': 'mine' });
+});
+
+test('where nothing tells what a document holds, its saves replace it', async () => {
+  file.open();
+  page.drive.isOldService = true;
+  await fault({ match: { path: '/webapp/' }, fields: { file_sha: null } });
+  await file.save('one');
+  await expectInCloud('one');
+});
 
 test('an edit that was saved without a network goes up as soon as it is back', async () => {
   const offline = [{ match: { path: '/' }, drop: true }];

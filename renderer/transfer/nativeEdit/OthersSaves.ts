@@ -45,8 +45,9 @@ export class OthersSaves implements Omit<EditSaves, 'settleMoves'> {
     // Older services tell no versions, and older clients have noted none: the content tells whether others have saved.
     const file = await findFile(target);
     if (!file) return undefined;
-    const { key, version, sha = '' } = file;
-    if (!knownSha1s.includes(sha.toLowerCase())) return this.goOnBeside(target, copyId, turn);
+    const { key, version, sha } = file;
+    // Without a hash nobody can tell, and a save that waits for one would never come.
+    if (sha && !knownSha1s.includes(sha.toLowerCase())) return this.goOnBeside(target, copyId, turn);
     return version === undefined ? { turn } : { turn, replacing: { key, version } };
   }
 
