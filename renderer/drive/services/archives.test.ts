@@ -5,7 +5,15 @@ import { DiskPreviewService } from './DiskPreviewService';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const archive = { key: 'a', parentKey: 'p', name: '资料.7Z', isDir: false, size: 1, modifyTime: 0 };
+const archive = {
+  key: 'a',
+  parentKey: 'p',
+  name: '资料.7Z',
+  isDir: false,
+  size: 1,
+  modifyTime: 0,
+  sha: 'hash',
+};
 const refusal = (ret: number) => Object.assign(new Error(`http://secret/${ret}`), { ret });
 
 /** A service whose next answers are refusals with these codes; its links carry numbers. */
@@ -45,7 +53,7 @@ test.each([
   vi.setSystemTime(Date.now() + minutes * 60_000);
   expect(await service.decompress({ archive, ...target })).toBe('task');
   expect(calls.map(({ url }) => url)).toEqual(links);
-  expect(calls[0]).toMatchObject({ compressType: 3, cookieName: 'name', cookieValue: 'a=b' });
+  expect(calls[0]).toMatchObject({ compressType: 3, sha: 'hash', cookieName: 'name', cookieValue: 'a=b' });
 });
 
 test.each([
