@@ -24,7 +24,8 @@ export function findWrongField(record: Fields, depth = 0): string | undefined {
     if (value === null || (rule && !isOfKind(value, rule.kind))) {
       if (value !== null && rule?.isVital) return name;
       record[name] = undefined;
-    } else if (typeof value === 'object') {
+    } else if (rule && typeof value === 'object') {
+      // Nobody reads what lies in an unknown one.
       const wrong = Array.isArray(value)
         ? findInEach(value, depth)
         : findWrongField(value as Fields, depth + 1);
