@@ -12,6 +12,7 @@ test.each([
       'https://user.harbel.test/done?uid=7&uid_key=a%3Db&harbel_zt_openid=o&harbel_yelk_access_token=t&hb_uf=1',
     credential: { ...key, harbelZtOpenid: 'o', harbelYelkAccessToken: 't', hbUf: '1' },
   },
+  { when: "the site's host", address: `${config.siteAddress}/?uid=7&uid_key=a%3Db`, credential: key },
   { when: 'no session key', address: 'https://user.harbel.test/?uid=7&uid_key=' },
   { when: "another of the product's hosts", address: 'https://www.harbel.test/?uid=7&uid_key=k' },
   { when: 'a host that only looks alike', address: 'https://user.harbel.test.evil.test/?uid=7&uid_key=k' },

@@ -1,6 +1,6 @@
 import type { Config } from '../../common/config';
 import type { CredentialRecord } from '../../common/credential';
-import { isUserAddress } from './signInAddresses';
+import { isSignInAddress } from './signInAddresses';
 
 export type CapturedCredential = Omit<CredentialRecord, 'savedAt'>;
 type Fields = readonly (readonly [name: string, field: keyof CapturedCredential])[];
@@ -29,7 +29,7 @@ const cookieFields: Fields = [
 
 /** On any other host it would be a forgery. */
 export function parseCredentialFromUrl(address: string, config: Config): CapturedCredential | undefined {
-  if (!isUserAddress(address, config)) return undefined;
+  if (!isSignInAddress(address, config)) return undefined;
   const { searchParams } = new URL(address);
   return collect(addressFields, name => searchParams.get(name));
 }

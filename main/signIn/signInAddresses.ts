@@ -8,9 +8,9 @@ export const isYelkConnectAddress = (address: string, config: Config): boolean =
 export const isSiteAddress = (address: string, { siteAddress }: Config): boolean =>
   isOnHostOf(siteAddress, address);
 
-/** The one host that hands a credential on in its addresses. */
-export const isUserAddress = (address: string, { userAddress }: Config): boolean =>
-  isOnHostOf(userAddress, address);
+/** Of the two hosts on which a sign-in may end. Either hands a credential on in an address. */
+export const isSignInAddress = (address: string, config: Config): boolean =>
+  isSiteAddress(address, config) || isOnHostOf(config.userAddress, address);
 
 function isOnHostOf(known: string, address: string): boolean {
   if (!URL.canParse(address)) return false;
