@@ -14,7 +14,7 @@ import {
 import type { ShellSession } from '../../shell/types';
 import type { CredentialStore } from '../account/CredentialStore';
 import { cookieHeader } from '../network/cookieHeader';
-import type { WebRequestProxy } from '../network/WebRequestProxy';
+import { parseLoosely, type WebRequestProxy } from '../network/WebRequestProxy';
 import { explainError } from './explainError';
 import { uploadChannelCount } from './tiers';
 
@@ -83,7 +83,7 @@ export function createNetDiagWebapp(needs: WebappNeeds): Webapp | null {
 /** A page of somebody on the way is no answer. */
 function parsed(body: Uint8Array): unknown {
   try {
-    return JSON.parse(new TextDecoder().decode(body));
+    return parseLoosely(new TextDecoder().decode(body));
   } catch {
     return undefined;
   }

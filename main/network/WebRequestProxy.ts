@@ -215,7 +215,7 @@ const isPositive = (value: string | undefined): value is string =>
 const withToken = (address: string, token: string) => address.replace(/([?&]g_tk=)[^&#]*/, `$1${token}`);
 
 /** Some answers escape apostrophes, which JSON doesn't know. */
-function parseLoosely(text: string): Reply {
+export function parseLoosely(text: string): Reply {
   try {
     return JSON.parse(text);
   } catch {
