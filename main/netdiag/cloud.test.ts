@@ -3,7 +3,7 @@ import { makeConfig } from '../../common/config';
 import { makeAnswer } from '../../common/wire/envelope';
 import { harbelOrdiskClient as drive } from '../../common/wire/harbelOrdiskClient';
 import type { SessionResponse } from '../../shell/types';
-import { createNetDiagWebapp } from './cloud';
+import { createNetDiagWebapp, listCloudDir, type Webapp } from './cloud';
 
 test('a name with an apostrophe may come escaped', async () => {
   const text = JSON.stringify(makeAnswer(drive.DiskUserInfoGet.name, { nick_name: "O'Neil" }));
@@ -15,4 +15,16 @@ test('a name with an apostrophe may come escaped', async () => {
     webRequests: { readSessionToken: async () => null },
   });
   expect(await webapp!(drive.DiskUserInfoGet, {})).toEqual({ nick_name: "O'Neil" });
+});
+
+test.for([undefined, 0])('a full page is the last one only when it says so (%s)', async finish_flag => {
+  const names = Array.from({ length: 201 }, (_, index) => ({ dir_name: String(index) }));
+  const webapp = (async (_: unknown, { start, count }: { start: number; count: number }) => ({
+    DirItem_items: names.slice(start, start + count),
+    finish_flag,
+  })) as unknown as Webapp;
+  const found: object[] = [];
+  for await (const page of listCloudDir(webapp, { dirKey: 'd', name: '' }))
+    found.push(...page.DirItem_items!);
+  expect(found).toEqual(names);
 });

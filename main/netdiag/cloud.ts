@@ -165,7 +165,10 @@ export async function clearFromBin(webapp: Webapp, entries: CloudEntries): Promi
   }
 }
 
-/** Page after page. */
+/** Of a page. */
+const count = 200;
+
+/** Page after page. Not every one tells whether it is the last. */
 export async function* listCloudDir(
   webapp: Webapp,
   { dirKey, name }: Pick<CloudDir, 'dirKey' | 'name'>,
@@ -176,13 +179,13 @@ export async function* listCloudDir(
       dir_name: name,
       load_type: 1,
       start,
-      count: 200,
+      count,
       get_abstract_url: false,
       get_dir_detail_info: false,
     });
     yield page;
     const entries = (page.DirItem_items?.length ?? 0) + (page.FileItem_items?.length ?? 0);
-    if (page.finish_flag !== false || !entries) return;
+    if (!entries || (page.finish_flag ?? entries < count)) return;
     start += entries;
   }
 }
