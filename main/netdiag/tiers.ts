@@ -1,3 +1,4 @@
+import { millisecondsOf } from '../../common/millisecondsOf';
 import type { AccountTier } from '../../common/netDiag';
 import type { TransferVipState } from '../../common/transferVip';
 import type { Loose } from '../../common/wire/command';
@@ -15,11 +16,8 @@ export function tierOfUserInfo({ harbel_flag = 0, harbel_vip_info: vip }: UserIn
 }
 
 /** In milliseconds; 0 when there is none. */
-export function vipEndTimeOf({ harbel_vip_info: vip }: UserInfo, tier: AccountTier): number {
-  const time = Number(tier === 'svip' ? vip?.super_vip_end_time : tier === 'vip' ? vip?.harbel_end_time : 0);
-  if (!Number.isFinite(time) || time <= 0) return 0;
-  return time > 1e11 ? time : time * 1000;
-}
+export const vipEndTimeOf = ({ harbel_vip_info: vip }: UserInfo, tier: AccountTier): number =>
+  millisecondsOf(tier === 'svip' ? vip?.super_vip_end_time : tier === 'vip' ? vip?.harbel_end_time : 0);
 
 /** How many connections a download gets. */
 export function downloadConcurrency(tier: AccountTier, offered = 0): number {

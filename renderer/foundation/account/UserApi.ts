@@ -1,3 +1,4 @@
+import { millisecondsOf } from '../../../common/millisecondsOf';
 import type { Loose } from '../../../common/wire/command';
 import { type ConfigItem, harbelCloudConfig } from '../../../common/wire/harbelCloudConfig';
 import { harbelOrdiskClient, type UserInfoAnswer } from '../../../common/wire/harbelOrdiskClient';
@@ -114,8 +115,8 @@ export function toUserInfoReply(reply: Loose<UserInfoAnswer>): UserInfoReply {
       isSuperVip: vip.super_vip ?? false,
       oldVip: vip.old_harbel_vip ?? false,
       oldSuperVip: vip.old_super_vip ?? false,
-      vipEndTime: vip.harbel_end_time ?? 0,
-      superVipEndTime: vip.super_vip_end_time ?? 0,
+      vipEndTime: millisecondsOf(vip.harbel_end_time),
+      superVipEndTime: millisecondsOf(vip.super_vip_end_time),
       vipLevel: vip.harbel_vip_level_info?.level ?? 0,
       isYearVip: vip.year_vip ?? false,
     },

@@ -1,0 +1,10 @@
+import { expect, test } from 'vitest';
+import { toUserInfoReply } from './UserApi';
+
+const end = Date.UTC(2030, 0);
+
+test.each([end, end / 1000])('a membership ends in 2030, told as %d', told => {
+  const vip = { harbel_end_time: told, super_vip_end_time: told };
+  const { vipInfo } = toUserInfoReply({ harbel_vip_info: vip });
+  expect(vipInfo).toMatchObject({ vipEndTime: end, superVipEndTime: end });
+});
