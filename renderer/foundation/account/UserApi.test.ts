@@ -8,3 +8,7 @@ test.each([end, end / 1000])('a membership ends in 2030, told as %d', told => {
   const { vipInfo } = toUserInfoReply({ harbel_vip_info: vip });
   expect(vipInfo).toMatchObject({ vipEndTime: end, superVipEndTime: end });
 });
+
+test('a tier above the second counts as that', () => {
+  expect(toUserInfoReply({ harbel_flag: 3 })).toMatchObject({ vipType: 2 });
+});

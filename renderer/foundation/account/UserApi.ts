@@ -103,7 +103,8 @@ export function toUserInfoReply(reply: Loose<UserInfoAnswer>): UserInfoReply {
     fileTotal: reply.file_total ?? 0,
     dirTotal: reply.dir_total ?? 0,
     pageSize: reply.page_size ?? 0,
-    vipType: reply.harbel_flag || (vip.super_vip ? 2 : vip.harbel_vip ? 1 : 0),
+    // There are higher tiers than the two that people are shown.
+    vipType: Math.min(reply.harbel_flag || (vip.super_vip ? 2 : vip.harbel_vip ? 1 : 0), 2),
     isPwdOpen: reply.is_pwd_open ?? false,
     spaceCleanInfo: {
       userStatus: clean.user_status ?? 0,
