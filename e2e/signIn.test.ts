@@ -49,6 +49,24 @@ test.each([
   await signOut(await client.signIn());
 });
 
+test('a frame within a provider’s page may fail', async () => {
+  const cloud = machine.cloudClient();
+  await cloud.control('PUT', 'faults', [{ match: { path: '/inner' }, status: 503 }]);
+  const login = await client.page('login');
+  const provider = login.frameLocator('iframe');
+  await provider.locator('body').evaluate(
+    body =>
+      new Promise(resolve => {
+        const inner = document.createElement('iframe');
+        inner.onload = resolve;
+        inner.src = '/inner';
+        body.append(inner);
+      }),
+  );
+  await cloud.control('PUT', 'faults', []);
+  await signOut(await client.signIn());
+});
+
 test('a sign-in page that does not come says so, and takes its place when it comes after all', async () => {
   const cloud = machine.cloudClient();
   await cloud.control('PUT', 'faults', [{ match: { path: '/connect/' }, held: true }]);

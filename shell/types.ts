@@ -241,8 +241,8 @@ export interface ShellWindow {
 export interface NavigationWatcher {
   /** Each step of a redirect is a request. */
   onRequest(url: string): void;
-  /** With the values of its Set-Cookie headers and its status. */
-  onResponse(url: string, setCookies: string[], status: number): void;
+  /** With the values of its Set-Cookie headers and its status. `isInner`: it is for a frame in a frame of the page. */
+  onResponse(url: string, setCookies: string[], status: number, isInner: boolean): void;
 }
 
 export interface ViewOptions {

@@ -39,8 +39,8 @@ export function createSignInWindow(
   page.frameFailed.on(tellFailure);
   window.watchNavigations({
     onRequest() {},
-    // A service in trouble may send words of its own, and they lead nowhere.
-    onResponse: (_url, _setCookies, status) => status >= 500 && tellFailure(),
+    // A service in trouble may send words of its own, and they lead nowhere. A provider's page can do without its frames.
+    onResponse: (_url, _setCookies, status, isInner) => status >= 500 && !isInner && tellFailure(),
   });
   browser.takeNewWindowsOf(page);
   if (isDevelopment) onDevToolsKey(page, () => toggleDevTools(page));

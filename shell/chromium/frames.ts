@@ -149,7 +149,7 @@ export class Frames {
     const { browser } = this.needs.protocol;
     const session = this.needs.protocol.session(sessionId);
     const loaded = new Promise<void>(resolve => onLoad(session, targetInfo.targetId, resolve));
-    const network = new WindowNetwork();
+    const network = new WindowNetwork(frameId => this.parents.has(this.parents.get(frameId) ?? ''));
     const target = { id: targetInfo.targetId, url: targetInfo.url, session, browser, network, loaded };
     session.detached.on(() => this.forget(target.id));
     this.lendClick(session, targetInfo);

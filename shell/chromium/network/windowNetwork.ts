@@ -4,6 +4,7 @@ import type { Session } from '../protocol';
 
 interface RequestSent {
   requestId: string;
+  frameId: string;
   request: { url: string };
   type?: string;
   redirectResponse?: object;
@@ -24,7 +25,9 @@ export class WindowNetwork {
   private readonly watchers = new Set<NavigationWatcher>();
   private readonly sessions = new Set<Session>();
   /** By request, the addresses whose answers are still to come: a redirect adds one. */
-  private readonly awaited = new Map<string, string[]>();
+  private readonly awaited = new Map<string, { url: string; isInner: boolean }[]>();
+
+  constructor(private readonly isInner: (frameId: string) => boolean = () => false) {}
 
   async attach(session: Session): Promise<void> {
     this.sessions.add(session);
@@ -53,20 +56,22 @@ export class WindowNetwork {
 
   private takeRequest(event: RequestSent): void {
     if (event.type !== 'Document') return;
-    const { requestId, request, redirectResponse, redirectHasExtraInfo } = event;
-    const urls = this.awaited.get(requestId) ?? [];
-    if (redirectResponse && !redirectHasExtraInfo) urls.shift();
-    this.awaited.set(requestId, [...urls, request.url]);
+    const { requestId, frameId, request, redirectResponse, redirectHasExtraInfo } = event;
+    const awaited = this.awaited.get(requestId) ?? [];
+    if (redirectResponse && !redirectHasExtraInfo) awaited.shift();
+    this.awaited.set(requestId, [...awaited, { url: request.url, isInner: this.isInner(frameId) }]);
     for (const watcher of this.watchers) watcher.onRequest(request.url);
   }
 
   private takeResponse({ requestId, headers, statusCode }: ResponseHead): void {
-    const [url, ...others] = this.awaited.get(requestId) ?? [];
+    const [answered, ...others] = this.awaited.get(requestId) ?? [];
     if (others.length) this.awaited.set(requestId, others);
     else this.awaited.delete(requestId);
     const cookies = Object.entries(headers).find(([name]) => name.toLowerCase() === 'set-cookie')?.[1];
-    if (url === undefined) return;
-    for (const watcher of this.watchers) watcher.onResponse(url, cookies?.split('\n') ?? [], statusCode);
+    if (!answered) return;
+    const { url, isInner } = answered;
+    for (const watcher of this.watchers)
+      watcher.onResponse(url, cookies?.split('\n') ?? [], statusCode, isInner);
   }
 }
 
