@@ -79,6 +79,18 @@ test('a sign-in page that does not come says so, and takes its place when it com
   expect(await retry.count()).toBe(0);
 });
 
+test('a provider’s page is seen while it still loads', async () => {
+  const cloud = machine.cloudClient();
+  await cloud.control('PUT', 'faults', [{ match: { path: '/connect/' }, bytesPerSecond: 100 }]);
+  await (await client.page('login')).evaluate(() => location.reload());
+  const login = await client.page('login');
+  await login.locator('iframe[data-hidden=false]').waitFor({ timeout: 10_000 });
+  const provider = login.frameLocator('iframe').locator('html');
+  expect(await provider.evaluate(() => document.readyState)).toBe('loading');
+  await cloud.control('PUT', 'faults', []);
+  await provider.getByRole('button', { name: '普通账号' }).waitFor();
+});
+
 test('without the agreement the provider cannot be reached by keyboard either', async () => {
   const login = await client.page('login');
   const agreement = login.getByRole('checkbox');

@@ -4,6 +4,8 @@ import { giveUpAfter } from '../../../common/limit';
 
 /** As long as the service has for its other answers. */
 const patienceMs = 15_000;
+/** A page with a code to scan may go on loading until somebody has scanned it. */
+const lookMs = 2000;
 
 /**
  * A frame tells its page of every load, and never whether it went well: the host does. Nobody tells of an answer that
@@ -16,10 +18,15 @@ export function useFrameLoad() {
   useEffect(() => vdBridge.window.on('frame-failed', () => setState('failed')), []);
   useEffect(() => {
     if (state !== 'loading') return;
-    return giveUpAfter(patienceMs, () => {
-      // Only the empty document of a frame can be read. A page that has begun to come is shown as far as it is there.
-      setState(frame.current?.contentDocument ? 'late' : 'shown');
-    });
+    // Only the empty document of a frame can be read. A page that has begun to come is shown as far as it is there.
+    const look = setInterval(() => frame.current?.contentDocument === null && setState('shown'), lookMs);
+    const stopLimit = giveUpAfter(patienceMs, () =>
+      setState(frame.current?.contentDocument ? 'late' : 'shown'),
+    );
+    return () => {
+      clearInterval(look);
+      stopLimit();
+    };
   }, [state]);
   return {
     frame,
