@@ -8,12 +8,13 @@ import {
   type UploadCaseResult,
   uploadTestCases,
 } from '../../../common/netDiag';
+import type { Webapp } from '../cloud';
 import { downloadConcurrency } from '../tiers';
 import { cloudSpaceShortage } from './cloudSpaceShortage';
 import { compareDownload } from './compareDownload';
 import { compareUpload } from './compareUpload';
 import { computeRateStats } from './computeRateStats';
-import { pickDownloadCandidates } from './findDownloadCandidates';
+import { findDownloadCandidates, pickDownloadCandidates } from './findDownloadCandidates';
 import { measureStreams } from './measureStreams';
 import { RateMeter } from './RateMeter';
 import { runOutsideUpload } from './runOutsideUpload';
@@ -154,6 +155,15 @@ test('small files are measured only where there is no big one', () => {
   };
   expect(sizes(files)).toEqual([false, 20]);
   expect(sizes(files.filter(({ size }) => size < 10 * megabyte))).toEqual([true, 5, 3]);
+});
+
+test('a file is found although its entry names no folder', async () => {
+  const webapp = (async () => ({
+    FileItem_items: [{ file_id: 'f', file_size: 2 ** 25 }],
+  })) as unknown as Webapp;
+  const dir = { dirKey: 'd', pdirKey: '', ppdirKey: '', name: '' };
+  const { candidates } = await findDownloadCandidates(webapp, dir, new AbortController().signal);
+  expect(candidates).toMatchObject([{ fileId: 'f', pdirKey: 'd' }]);
 });
 
 test('a test needs room for more than its own files', () => {

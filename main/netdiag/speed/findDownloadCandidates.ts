@@ -45,18 +45,19 @@ export async function findDownloadCandidates(
       get_dir_detail_info: false,
     });
   const top = await list(mainDir.dirKey, mainDir.name);
-  const files = listingFiles(top);
+  const files = listingFiles(top, mainDir.dirKey);
   for (const { dir_key, dir_name = '' } of (top.DirItem_items ?? []).slice(0, searchedFolders)) {
     if (signal.aborted || files.some(({ size }) => size >= bigSize)) break;
-    if (dir_key) files.push(...listingFiles(await list(dir_key, dir_name).catch(() => ({}))));
+    if (dir_key) files.push(...listingFiles(await list(dir_key, dir_name).catch(() => ({})), dir_key));
   }
   return pickDownloadCandidates(files);
 }
 
-const listingFiles = ({ FileItem_items = [] }: Loose<DirListAnswer>): CloudFile[] =>
-  FileItem_items.map(({ file_id = '', pdir_key = '', filename = '', file_size = 0 }) => ({
+/** Not every entry names the folder in which it lies. */
+const listingFiles = ({ FileItem_items = [] }: Loose<DirListAnswer>, dirKey: string): CloudFile[] =>
+  FileItem_items.map(({ file_id = '', pdir_key, filename = '', file_size = 0 }) => ({
     fileId: file_id,
-    pdirKey: pdir_key,
+    pdirKey: pdir_key || dirKey,
     name: filename,
     size: file_size,
   }));
