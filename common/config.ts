@@ -14,6 +14,8 @@ export interface Config {
   supportAddress: string;
   /** The article on what becomes of accounts with more files than room. */
   storageRulesAddress: string;
+  /** Signs a browser in to the site and leads it on. Without a slash at its end; empty where the site itself does it. */
+  jumpAddress: string;
   /** Where the product trades a provider's sign-in for a session. */
   userAddress: string;
   /** The two providers' sign-in pages. */
@@ -123,6 +125,7 @@ export function makeConfig(cloudPort: number, { netdiag, ...replaced }: ConfigCh
     siteAddress: `http://www.harbel.localhost:${cloudPort}`,
     supportAddress: `http://support.harbel.localhost:${cloudPort}`,
     storageRulesAddress: `http://support.harbel.localhost:${cloudPort}/storage-rules.html`,
+    jumpAddress: '',
     userAddress: `http://user.harbel.localhost:${cloudPort}`,
     tolvoAddress: `http://open.tolvo.localhost:${cloudPort}`,
     yelkAddress: `http://graph.yelk.localhost:${cloudPort}`,

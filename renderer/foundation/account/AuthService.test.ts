@@ -1,9 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { makeConfig } from '../../../common/config';
 import type { CredentialRecord } from '../../../common/credential';
 import { createAppStore } from '../../mainPage/appStore';
 import { SessionExpiredError } from '../errors';
 import type { PlatformAdapter } from '../platform/PlatformAdapter';
-import { AuthService, type AuthServiceOptions } from './AuthService';
+import { AuthService, type AuthServiceOptions, signInSettingsOf } from './AuthService';
 import { toUserInfo, toUserInfoReply } from './UserApi';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -30,12 +31,7 @@ function page(
       cookie: { set() {}, delete() {} },
     } as unknown as PlatformAdapter,
     dispatch: store.dispatch,
-    settings: {
-      tolvoCallbackAppId: 'hb',
-      yelkAppId: '1',
-      cookieDomain: 'harbel.test',
-      jumpAddress: 'https://harbel.test/jump',
-    },
+    settings: signInSettingsOf(makeConfig(1, { jumpAddress: 'https://jump.test' })),
     ...heard,
     ...more,
   });
@@ -147,7 +143,8 @@ test('jump addresses sign the person in, or stay what they were', async () => {
   const { service, authApi } = page(signedIn, async () => reply);
   expect(await service.buildAuthJumpUrl('https://harbel.test/vip')).toBe('https://harbel.test/vip');
   await service.restoreSession();
-  const { searchParams } = new URL(await service.buildAuthJumpUrl('https://harbel.test/vip'));
+  const { origin, searchParams } = new URL(await service.buildAuthJumpUrl('https://harbel.test/vip'));
+  expect(origin).toBe('https://jump.test');
   expect([...searchParams.keys()]).toEqual(['from', 's_url', 'code', 'token']);
   expect(service.buildChannelTicketJson(signedIn)).toBe('{"harbel_yelk_access_token":"at"}');
   authApi.genHarbelCode.mockRejectedValue(new Error('refused'));

@@ -41,7 +41,7 @@ export const signInSettingsOf = (build: Config): SignInSettings => ({
   tolvoCallbackAppId: build.tolvoAppId,
   yelkAppId: build.yelkAppId,
   cookieDomain: build.webDomain,
-  jumpAddress: `${build.siteAddress}/jump`,
+  jumpAddress: build.jumpAddress || `${build.siteAddress}/jump`,
 });
 
 export interface LoginPayload {
