@@ -12,3 +12,7 @@ test.each([end, end / 1000])('a membership ends in 2030, told as %d', told => {
 test('a tier above the second counts as that', () => {
   expect(toUserInfoReply({ harbel_flag: 3 })).toMatchObject({ vipType: 2 });
 });
+
+test('an account without a main folder has its files in the root', () => {
+  expect(toUserInfoReply({ root_dir_key: 'r' })).toMatchObject({ mainDirKey: 'r' });
+});

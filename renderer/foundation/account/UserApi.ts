@@ -95,7 +95,8 @@ export function toUserInfoReply(reply: Loose<UserInfoAnswer>): UserInfoReply {
   return {
     ...(uin && { uin }),
     rootDirKey: reply.root_dir_key ?? '',
-    mainDirKey: reply.main_dir_key ?? '',
+    // Some accounts have their files right in the root.
+    mainDirKey: reply.main_dir_key || reply.root_dir_key || '',
     nickName: reply.nick_name ?? '',
     avatarUrl: reply.https_head_img_url ?? reply.head_img_url ?? '',
     usedSpace: reply.used_space ?? 0,
