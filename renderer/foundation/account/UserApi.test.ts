@@ -16,3 +16,8 @@ test('a tier above the second counts as that', () => {
 test('an account without a main folder has its files in the root', () => {
   expect(toUserInfoReply({ root_dir_key: 'r' })).toMatchObject({ mainDirKey: 'r' });
 });
+
+test('an empty address of the avatar leaves room for the other one', () => {
+  const told = { https_head_img_url: '', head_img_url: 'http://a.test/1' };
+  expect(toUserInfoReply(told)).toMatchObject({ avatarUrl: 'http://a.test/1' });
+});

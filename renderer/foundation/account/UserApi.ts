@@ -98,7 +98,7 @@ export function toUserInfoReply(reply: Loose<UserInfoAnswer>): UserInfoReply {
     // Some accounts have their files right in the root.
     mainDirKey: reply.main_dir_key || reply.root_dir_key || '',
     nickName: reply.nick_name ?? '',
-    avatarUrl: reply.https_head_img_url ?? reply.head_img_url ?? '',
+    avatarUrl: reply.https_head_img_url || reply.head_img_url || '',
     usedSpace: reply.used_space ?? 0,
     totalSpace: reply.total_space ?? 0,
     fileTotal: reply.file_total ?? 0,
