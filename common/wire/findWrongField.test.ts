@@ -5,6 +5,7 @@ const file = (more: object) => ({ FileItem_items: [{ file_id: 'f', file_size: 7,
 
 test.for([
   { when: 'all is well', sent: {}, read: {} },
+  { when: 'a return code is a text', sent: { retcode: '1053' }, read: { retcode: 1053 } },
   { when: 'a record is unknown', sent: { own: { file_id: 7 } }, read: { own: { file_id: 7 } } },
   { when: 'a key is null', sent: { file_id: null }, read: { file_id: undefined } },
   { when: 'what is only shown is of another kind', sent: { filename: [] }, read: { filename: undefined } },

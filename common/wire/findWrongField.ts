@@ -8,6 +8,9 @@ const rules = new Map(
   ]),
 );
 
+/** Some services write them as texts. */
+const codes = new Set(['error_code', 'ret', 'retcode']);
+
 /** No answer is built deeper. */
 const deepest = 16;
 
@@ -18,6 +21,7 @@ const deepest = 16;
 export function findWrongField(record: Fields, depth = 0): string | undefined {
   if (depth > deepest) return 'depth';
   for (const name in record) {
+    if (codes.has(name) && /^-?\d+$/.test(String(record[name]))) record[name] = Number(record[name]);
     const value = record[name];
     if (value === undefined) continue;
     const rule = rules.get(name);
