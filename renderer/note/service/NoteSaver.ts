@@ -52,7 +52,7 @@ export class NoteSaver {
     }
   }
 
-  private async replace(note: NoteRecord): Promise<void> {
+  private async replace(note: NoteRecord, refused?: SaveBase & { error: unknown }): Promise<void> {
     const askedAt = Date.now();
     // Somebody may have written between two saves that are seconds apart. Looking costs next to nothing, unless it is long.
     const isSure = note.content !== undefined && note.content.length > veryLongText && isCurrent(note);
@@ -73,9 +73,12 @@ export class NoteSaver {
       this.confirm(note, found, there.updatedAt);
       return;
     }
+    // Nobody else has saved, so the service has another reason, and would refuse it for ever.
+    if (refused && there?.updatedAt === refused.baseMtime && there?.groupId === refused.baseGroupId)
+      throw refused.error;
     const sent = await this.beginSending(note, there);
     const knownGroupId = note.isMoved ? undefined : note.groupId;
-    const base = {
+    const base: SaveBase = {
       baseMtime: there?.updatedAt ?? note.base?.mtime,
       baseGroupId: there?.groupId ?? knownGroupId,
     };
@@ -90,7 +93,7 @@ export class NoteSaver {
       if (!isOther(error)) throw error;
       forgetSent(note, sent.md5);
       note.told = undefined;
-      await this.replace(note);
+      await this.replace(note, { ...base, error });
     }
   }
 
@@ -229,6 +232,12 @@ async function answerTo<Answer>(asked: Promise<Answer>, note: NoteRecord): Promi
     if (!(error instanceof RequestProtocolError)) note.doubtUntil = Date.now() + longestDelay;
     throw error;
   }
+}
+
+/** What the service had when a save was sent. */
+interface SaveBase {
+  baseMtime?: number;
+  baseGroupId?: number;
 }
 
 interface Sent {

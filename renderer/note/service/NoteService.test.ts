@@ -484,20 +484,27 @@ test.each<{ when: string; seconds: number; work?: (device: TestDevice) => void }
   },
 );
 
-test('a text that the service refuses waits for the next change, and the reason is told once', async () => {
-  const id = notes.add('a');
-  const device = await openList();
-  notes.weather = name => (name === 'NoteModify' ? { refusedWith: 1029 } : {});
-  device.page.service.updateNote(id, { content: 'far too long' });
-  await pass(300);
-  expect(device.told).toEqual(['修改笔记失败：一篇笔记连同图片最多 16 MB']);
-  notes.weather = () => ({});
-  await pass(300);
-  expect(notes.bodies()).toEqual(['a']);
-  device.page.service.updateNote(id, { content: 'short' });
-  await pass(2);
-  expect(notes.bodies()).toEqual(['short']);
-});
+test.each([
+  { refusedWith: 1029, reason: '一篇笔记连同图片最多 16 MB' },
+  // Also what is answered when somebody else has saved.
+  { refusedWith: 24410, reason: '笔记操作失败，请稍后重试' },
+])(
+  'a text that is refused with $refusedWith waits for the next change, and the reason is told once',
+  async ({ refusedWith, reason }) => {
+    const id = notes.add('a');
+    const device = await openList();
+    notes.weather = name => (name === 'NoteModify' ? { refusedWith } : {});
+    device.page.service.updateNote(id, { content: 'far too long' });
+    await pass(300);
+    expect(device.told).toEqual([`修改笔记失败：${reason}`]);
+    notes.weather = () => ({});
+    await pass(300);
+    expect(notes.bodies()).toEqual(['a']);
+    device.page.service.updateNote(id, { content: 'short' });
+    await pass(2);
+    expect(notes.bodies()).toEqual(['short']);
+  },
+);
 
 test.each<{ what: string; when: string; work: (device: TestDevice, id: string) => unknown; ends: object }>([
   {
