@@ -11,9 +11,12 @@ import { mapNoteGroup, mapNoteItem, noteBodyOf, noteContentOf } from './mapNotes
 const noSuchNote = 1020;
 const tooLong = 1029;
 
-/** The service doesn't have it any more. */
-export const isGone = (error: unknown): boolean =>
-  error instanceof RequestProtocolError && error.ret === noSuchNote;
+/** Only notes are refused with these codes. The service doesn't say which of them stands for what. */
+const isOfNotes = (code = 0) => code >= 24403 && code <= 24460;
+
+const codeOf = (error: unknown) => (error instanceof RequestProtocolError ? error.ret : undefined);
+
+export const isRefusedAsNote = (error: unknown): boolean => isOfNotes(codeOf(error));
 
 /** Somebody else has saved it since the client has looked. */
 export const isOther = (error: unknown): boolean =>
@@ -70,6 +73,11 @@ export class NoteApi {
     return { ...note, content, contentFetched: true, md5: note.md5 || md5Hex(content) };
   }
 
+  /** Whether that was refused since the service doesn't have the note any more, or only among the deleted ones. */
+  isGone(noteId: string, error: unknown): Promise<boolean> {
+    return this.isGoneBy(codeOf(error), noteId);
+  }
+
   async addNote(text: NoteText): Promise<{ noteId: string; noteMtime: number }> {
     const timeoutMs = timeFor(text.content.length);
     const data = textFields(text);
@@ -95,7 +103,8 @@ export class NoteApi {
   async deleteNote(noteId: string): Promise<void> {
     const data = { note_ids: [noteId] };
     const { ret_msg = [] } = await this.request.webapp({ ...harbelNote.NoteDelete, data });
-    if (!ret_msg.some(isMissing)) refuseAny(ret_msg);
+    const refused = ret_msg.find(({ retcode }) => retcode);
+    if (refused && !(await this.isGoneBy(refused.retcode, noteId))) refuseAny(ret_msg);
   }
 
   async moveNoteToGroup(noteId: string, groupId: number): Promise<void> {
@@ -120,15 +129,21 @@ export class NoteApi {
     if (!isDone) refuseAny(rsp_item_list);
   }
 
-  /** And isn't deleted. */
-  private async isThere(noteId: string): Promise<boolean> {
+  /** Among the others, or among the deleted ones. */
+  private async isThere(noteId: string, { isFromRecycle = false } = {}): Promise<boolean> {
     try {
-      await this.getDetail(noteId);
+      await this.getDetail(noteId, { isFromRecycle });
       return true;
     } catch (error) {
-      if (isGone(error)) return false;
+      const code = codeOf(error);
+      if (code === noSuchNote || isOfNotes(code)) return false;
       throw error;
     }
+  }
+
+  private async isGoneBy(code: number | undefined, noteId: string): Promise<boolean> {
+    if (!isOfNotes(code)) return code === noSuchNote;
+    return !(await this.isThere(noteId)) && this.isThere(noteId, { isFromRecycle: true });
   }
 
   async getGroups(): Promise<NoteGroup[]> {

@@ -3,7 +3,7 @@ import { RequestProtocolError } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import { notePageSize } from '../noteSlice';
 import type { NoteItem } from '../records';
-import { isGone, isOther, type NoteApi, type NoteText } from './NoteApi';
+import { isOther, type NoteApi, type NoteText } from './NoteApi';
 import { forgetSent, isCurrent, longestDelay, type NoteRecord, type NoteRecords } from './NoteRecords';
 import type { UnsentNotes } from './unsent';
 
@@ -15,7 +15,7 @@ const veryLongText = 500_000;
 const breath = () => new Promise(resolve => setTimeout(resolve));
 
 export interface NoteSaverNeeds {
-  api: Pick<NoteApi, 'getDetail' | 'listNotes' | 'addNote' | 'modifyNote'>;
+  api: Pick<NoteApi, 'getDetail' | 'isGone' | 'listNotes' | 'addNote' | 'modifyNote'>;
   records: NoteRecords;
   unsent: UnsentNotes;
   /** What somebody else has written is another note from here on. */
@@ -44,10 +44,11 @@ export class NoteSaver {
       await this.add(note);
       return;
     }
+    const { serverId } = note;
     try {
       await this.replace(note);
     } catch (error) {
-      if (!isGone(error)) throw error;
+      if (!(await this.needs.api.isGone(serverId, error))) throw error;
       await this.addAnew(note, error);
     }
   }
@@ -107,7 +108,7 @@ export class NoteSaver {
       // Otherwise something newer may have been saved meanwhile.
       if (note.revision === revision) records.meet(there);
     } catch (error) {
-      if (!isGone(error)) throw error;
+      if (!(await api.isGone(note.serverId, error))) throw error;
     }
     await this.findSecond(note);
     if (note.isUnsent || note.doubtUntil! > askedAt) return;

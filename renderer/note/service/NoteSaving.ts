@@ -1,7 +1,8 @@
-import { messageOf, RequestProtocolError } from '../../foundation/errors';
+import { messageOf } from '../../foundation/errors';
 import { translate } from '../../foundation/i18n/i18n';
 import type { NetworkService } from '../../foundation/network/NetworkService';
 import { NoteTooLongError } from '../errors';
+import { isRefusedAsNote } from './NoteApi';
 import { isPending, longestDelay, type NoteRecord } from './NoteRecords';
 import type { NoteSaver } from './NoteSaver';
 import { Turns } from './Turns';
@@ -169,5 +170,4 @@ export class NoteSaving {
 
 /** Too long, or something in it that the service doesn't keep. */
 const isRefusedText = (error: unknown): boolean =>
-  error instanceof NoteTooLongError ||
-  (error instanceof RequestProtocolError && error.ret >= 24403 && error.ret <= 24460);
+  error instanceof NoteTooLongError || isRefusedAsNote(error);

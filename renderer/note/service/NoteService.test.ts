@@ -248,6 +248,15 @@ test.each<{
     bodies: ['OLD A'],
     calls: ['NoteDetail', 'NoteAdd', 'NoteGroupGet'],
   },
+  {
+    there: 'nothing, and another code for it',
+    elsewhere(id) {
+      notes.remove(id);
+      once('NoteDetail', { refusedWith: 24404 });
+    },
+    bodies: ['OLD A'],
+    calls: ['NoteDetail', 'NoteDetail', 'NoteDetail', 'NoteAdd', 'NoteGroupGet'],
+  },
 ])('when the service has $there, it has $bodies in the end', async ({ elsewhere, bodies, calls, told }) => {
   const id = notes.add('OLD');
   const device = await openList();
