@@ -143,16 +143,19 @@ test('a fresh token takes the place of the one that was sent, and of no other', 
   expect(box.shown().safeToken).toBe('fresh 1');
 });
 
-test('a token that has run out closes the box, and what is known of the account stays', async () => {
-  const box = openBox();
-  await box.service.folder.load('box');
-  box.answers.SafeBoxFileRename = () => refusal(25707);
-  await expect(box.service.changes.rename(fileOf(0), 'b')).rejects.toThrow(
-    '保险箱令牌已失效，请重新验证密码',
-  );
-  expect(box.shown()).toMatchObject({ safeToken: null, items: [], currentDirKey: '' });
-  expect(box.shown()).toMatchObject({ setupStatus: 'ready', safeBoxDirKey: 'box' });
-});
+test.for([25707, 25708])(
+  'the refusal %i closes the box, and what is known of the account stays',
+  async code => {
+    const box = openBox();
+    await box.service.folder.load('box');
+    box.answers.SafeBoxFileRename = () => refusal(code);
+    await expect(box.service.changes.rename(fileOf(0), 'b')).rejects.toThrow(
+      '保险箱令牌已失效，请重新验证密码',
+    );
+    expect(box.shown()).toMatchObject({ safeToken: null, items: [], currentDirKey: '' });
+    expect(box.shown()).toMatchObject({ setupStatus: 'ready', safeBoxDirKey: 'box' });
+  },
+);
 
 test('the end of an old token does not close a box that was opened anew', async () => {
   const box = openBox();

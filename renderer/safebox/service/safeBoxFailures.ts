@@ -13,7 +13,8 @@ import { withReason } from '../../foundation/network/failureText';
 import { isOfflineError } from '../../foundation/network/useAsyncAction';
 import type { SafeBoxSetupStatus } from '../records';
 
-const tokenExpired = 25707;
+/** The token has run out, or the box is locked. Either way the password is asked for again. */
+const closings: readonly unknown[] = [25707, 25708];
 
 /** The sealed password is too old, or not of this account. */
 const sealRefused = 25715;
@@ -30,7 +31,7 @@ const refusals: Record<number, { status: SafeBoxSetupStatus; Failure: new () => 
 
 const codeOf = (error: unknown) => (error instanceof RequestProtocolError ? error.ret : undefined);
 
-export const isTokenRefused = (error: unknown): boolean => codeOf(error) === tokenExpired;
+export const isTokenRefused = (error: unknown): boolean => closings.includes(codeOf(error));
 export const refusalOf = (error: unknown) => refusals[codeOf(error) ?? 0];
 export const refusalBy = (status: SafeBoxSetupStatus) =>
   Object.values(refusals).find(refusal => refusal.status === status);
