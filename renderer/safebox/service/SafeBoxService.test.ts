@@ -374,12 +374,15 @@ test('a new password counts when only the answer got lost', async () => {
   await expect(service.passwords.modify('old one', 'new one')).rejects.toThrow('网络异常');
 });
 
-test('a box whose set-up was done without an answer is opened', async () => {
+test.for([
+  { when: 'without an answer', answer: noLine() },
+  { when: 'with an answer that lacks its keys', answer: {} },
+])('a box that was set up $when is opened', async ({ answer }) => {
   const box = openBox({ isOpen: false });
   await box.service.lock();
-  box.answers.SafeBoxPasswordSet = noLine;
+  box.answers.SafeBoxPasswordSet = () => answer;
   await box.service.setUp('password');
-  expect(box.shown()).toMatchObject({ setupStatus: 'ready', safeToken: 'again' });
+  expect(box.shown()).toMatchObject({ setupStatus: 'ready', safeBoxDirKey: 'box', safeToken: 'again' });
 });
 
 test.for([

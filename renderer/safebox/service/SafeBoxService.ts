@@ -71,9 +71,13 @@ export class SafeBoxService {
   setUp = async (password: string, strategy?: SafeStrategy): Promise<void> => {
     try {
       const { safeToken, ...keys } = await this.passwords.set(password, strategy);
-      this.store.dispatch(safeBoxActions.setSafeBoxDirKeys(keys));
-      this.status.set('ready');
-      this.store.dispatch(safeBoxActions.setSafeToken(safeToken));
+      if (keys.dirKey && keys.pdirKey) {
+        this.store.dispatch(safeBoxActions.setSafeBoxDirKeys(keys));
+        this.status.set('ready');
+      }
+      // The answer may say no more than that it is done.
+      else await this.status.check();
+      this.store.dispatch(safeBoxActions.setSafeToken(safeToken || (await this.passwords.unlock(password))));
     } catch (error) {
       // It may have been done all the same, and only the answer got lost.
       if ((await this.status.check().catch(() => {})) !== 'ready') throw error;
