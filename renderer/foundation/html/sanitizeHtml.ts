@@ -24,7 +24,9 @@ function installSanitizeHook(): void {
   DOMPurify.addHook('afterSanitizeAttributes', element => {
     for (const name of ['href', 'src']) {
       const address = element.getAttribute(name);
-      if (address && !isSafeAddress(address)) element.removeAttribute(name);
+      // It takes the scheme of its page, and this page is a file.
+      if (address?.trimStart().startsWith('//')) element.setAttribute(name, `https:${address.trim()}`);
+      else if (address && !isSafeAddress(address)) element.removeAttribute(name);
     }
     if (element.localName === 'a' && element.getAttribute('href')) {
       element.setAttribute('target', '_blank');

@@ -170,6 +170,7 @@ test.each([
     '<p>a <a href="#b">b</a><img src="https://a.example/c.png" width="90"></p>',
     '<p>xa <a href="#b" rel="noopener noreferrer" target="_blank">b</a><img src="https://a.example/c.png" width="90"></p>',
   ],
+  ['<p>a<img src="//a.example/b.png"></p>', '<p>xa<img src="https://a.example/b.png"></p>'],
   ['<p>a<script>b()</script><a href="javascript:c()">c</a><img src="d" onerror="e()"></p>', '<p>xac</p>'],
 ])('the note %s that somebody else wrote keeps all that is in it', async (note, changed) => {
   await openRichText(note);
