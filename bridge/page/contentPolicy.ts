@@ -5,6 +5,8 @@ import { collectorsOf } from '../../common/telemetry/collectorsOf';
 /** What an own page may load, beside the application's own files. */
 export function contentPolicy(page: string, config: Config): string {
   const { pictures, reached, framed } = page === 'network-diag.html' ? nothing : outside(page, config);
+  // A real service still names some of its pictures with http. The providers' pages go their own ways.
+  const isUpgraded = page !== 'login.html' && !isLocalHost(config.webDomain);
   return [
     "default-src 'self'",
     "style-src 'self' 'unsafe-inline'",
@@ -13,6 +15,7 @@ export function contentPolicy(page: string, config: Config): string {
     `frame-src ${framed}`,
     "object-src 'none'",
     "base-uri 'none'",
+    ...(isUpgraded ? ['upgrade-insecure-requests'] : []),
   ].join('; ');
 }
 
