@@ -374,6 +374,13 @@ test('a new password counts when only the answer got lost', async () => {
   await expect(service.passwords.modify('old one', 'new one')).rejects.toThrow('网络异常');
 });
 
+test('whoever sets up a box without a recovery hears that the service wants one', async () => {
+  const box = openBox({ isOpen: false });
+  box.answers.SafeBoxPasswordSet = () => refusal(25711);
+  box.answers.SafeBoxCheckStatus = () => ({});
+  await expect(box.service.setUp('password')).rejects.toThrow('没有带密保问题');
+});
+
 test.for([
   { when: 'without an answer', answer: noLine() },
   { when: 'with an answer that lacks its keys', answer: {} },

@@ -19,8 +19,11 @@ const closings: readonly unknown[] = [25707, 25708];
 /** The sealed password is too old, or not of this account. */
 const sealRefused = 25715;
 
-/** The day's tries with the password or with the questions are used up, or the box is locked. */
-const endsOfTries: readonly unknown[] = [25704, 25706, 25708];
+/**
+ * The day's tries with the password or with the questions are used up, or the box is locked; or it can't do without a
+ * way to recover the password, or keeps the one that it has. Another try with the same would end the same.
+ */
+const endsOfTries: readonly unknown[] = [25704, 25706, 25708, 25711, 25722];
 
 /** What the service says of an account that can't use the box, or not fully. */
 const refusals: Record<number, { status: SafeBoxSetupStatus; Failure: new () => SafeBoxError }> = {
