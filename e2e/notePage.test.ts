@@ -134,11 +134,16 @@ test('a group that was deleted elsewhere is gone after F5, and its notes are the
   await notes.user.call(harbelNote.NoteGroupDel, { group_id });
   // Under a dialog, also one that is just closing, the page isn't refreshed.
   await page.getByRole('dialog').waitFor({ state: 'detached' });
+  // Some services write a flag as a number.
+  const fault = { match: { name: 'NoteGroupGet' }, fields: { enable_user_oper: 0 } };
+  await notes.user.control('PUT', 'faults', [fault]);
   await press('F5');
   await heads('全部笔记(40)');
   await groupHead().click();
-  await page.getByRole('dialog', { name: '笔记分组' }).waitFor();
-  expect(await page.getByRole('dialog').getByText(group_name).count()).toBe(0);
+  const groups = page.getByRole('dialog', { name: '笔记分组' }).getByRole('listitem');
+  expect(await groups.filter({ hasText: '未分组' }).textContent()).toBe('未分组20');
+  expect(await groups.filter({ hasText: group_name }).count()).toBe(0);
+  await refuse();
 });
 
 test('a double click chooses a picture for a note, also one that has to be drawn for it', async () => {

@@ -84,7 +84,7 @@ export function NoteGroupChoice({ groups, selectedId, onDelete, onClose }: NoteG
               isChosen={group.groupId === selectedId}
               onChoose={() => choose(group.groupId)}
               actions={
-                group.enableUserOper && (
+                group.enableUserOper ? (
                   <>
                     <IconButton
                       size="small"
@@ -101,7 +101,7 @@ export function NoteGroupChoice({ groups, selectedId, onDelete, onClose }: NoteG
                       onClick={() => onDelete(group)}
                     />
                   </>
-                )
+                ) : undefined
               }
             />
           ),
