@@ -6,6 +6,7 @@ import type { LoggedRequest } from '../cloud/control/RequestLog';
 import type { Command } from '../common/wire/command';
 import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelFileSearch } from '../common/wire/harbelFileSearch';
+import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { besideName, demoAccount, until } from './client';
 import { Machine } from './machine';
 
@@ -149,4 +150,20 @@ test('who goes on while the way to a folder is still being looked up is not call
   await expect.poll(() => answers(LibDirPathGet)).toEqual([0]);
   await wait(300);
   expect(await place()).toBe('#/');
+});
+
+test('a folder opens among the files, also when the way to it begins at the root of the account', async () => {
+  const { root_dir_key } = await cloud.call(harbelOrdiskClient.DiskUserInfoGet, {});
+  const items = [
+    { dir_key: root_dir_key, dir_name: '' },
+    { dir_key: await cloud.fill('/A_b', 0), dir_name: 'A_b' },
+  ];
+  await cloud.control('PUT', 'faults', [{ match: { name: LibDirPathGet.name }, fields: { items } }]);
+  await page.evaluate(() => {
+    location.hash = '/search?q=A_b';
+  });
+  await page.getByRole('row').locator('[data-row-name]').getByText('A_b').click();
+  await page.getByRole('row').filter({ hasText: '文件 1.txt' }).first().waitFor();
+  expect(await page.evaluate(() => location.hash)).toBe('#/files/all');
+  await cloud.control('PUT', 'faults', []);
 });

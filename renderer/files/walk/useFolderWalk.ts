@@ -23,7 +23,7 @@ interface FolderWalkOptions {
 
 /** Which folder is open, and the ways from one to another. */
 export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
-  const { mainDirKey, fetchUserInfo, status: accountStatus } = useUser();
+  const { mainDirKey, rootDirKey, fetchUserInfo, status: accountStatus } = useUser();
   const { path, current, enter, jumpTo, replacePath, restoreOrReset } = useDirectoryStack();
   const navigate = useNavigate();
   const { key: place, state } = useLocation();
@@ -58,7 +58,8 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
       const mine = ++turn.current;
       const found = await pathTo(disk, sentHere);
       if (mine !== turn.current) return false;
-      const top = found.findIndex(({ key }) => key === mainKey);
+      // The way may begin at the account's root, and what lies there is shown in the main folder.
+      const top = found.findLastIndex(({ key }) => key === mainKey || key === rootDirKey);
       if (top < 0 && found.length > 0) {
         // It belongs to a share group, and those have a page of their own.
         const state: GroupNavState = { groupPath: found };
