@@ -1,4 +1,5 @@
 import { harbelFileSearch } from '../../common/wire/harbelFileSearch';
+import { passEmptyPages } from '../foundation/request/passEmptyPages';
 import type { RequestService } from '../foundation/request/RequestService';
 import { mapSearchResult, type SearchPage } from './mapSearchResult';
 
@@ -23,14 +24,20 @@ export class SearchApi {
     return this.search(10, query);
   }
 
-  private async search(
+  private search(
     type: 0 | 10,
     { keyword, serverContext = '', count = searchPageSize }: SearchQuery,
   ): Promise<SearchPage> {
-    const answer = await this.request.webapp({
-      ...harbelFileSearch.FileSearchbyKeyWord,
-      data: { key_word: keyword, local_context: serverContext, type, suffix: 0, count },
-    });
-    return mapSearchResult(answer);
+    const read = async (local_context: string) =>
+      mapSearchResult(
+        await this.request.webapp({
+          ...harbelFileSearch.FileSearchbyKeyWord,
+          data: { key_word: keyword, local_context, type, suffix: 0, count },
+        }),
+      );
+    // All hits of a page may be of kinds that this client doesn't know.
+    return passEmptyPages(serverContext, read, ({ hits, total, hasMore, serverContext: next }) =>
+      !hits.length && total > 0 && hasMore ? next : undefined,
+    );
   }
 }

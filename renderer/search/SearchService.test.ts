@@ -47,6 +47,14 @@ test('an answer that comes after that of a newer search changes nothing', async 
   expect(list()).toMatchObject({ keyword: '文件 42', status: 'loaded', total: 1, loadingMore: false });
 });
 
+test('a first page of hits that this client does not know leads to the others', async () => {
+  const { drive, search, names } = await searchingPage(60);
+  const match = drive.own('FileSearchbyKeyWord');
+  await drive.user.control('PUT', 'faults', [{ match, times: 1, fields: { type: 4 } }]);
+  await search.search('文件');
+  expect(names()).toHaveLength(10);
+});
+
 test('a failed search leaves only what was found for the same keyword', async () => {
   const { drive, search, list, names } = await searchingPage(60);
   await search.search('文件');
