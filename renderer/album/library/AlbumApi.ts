@@ -1,6 +1,7 @@
 import { harbelFileLibClient } from '../../../common/wire/harbelFileLibClient';
 import { createServiceToken } from '../../foundation/container/ServiceContainer';
 import { needed } from '../../foundation/request/needed';
+import { passEmptyPages } from '../../foundation/request/passEmptyPages';
 import type { RequestService } from '../../foundation/request/RequestService';
 import type { PhotoId } from '../records';
 
@@ -43,18 +44,25 @@ export class AlbumApi {
 
   /** One album, page by page. */
   async listPhotos({ libId, groupId, sortType, localVersion, count, isDescOrder }: GroupPageQuery) {
-    const answer = await this.request.webapp({
-      ...LibNewPageListGet,
-      data: {
-        lib_id: libId,
-        group_id: groupId,
-        sort_type: sortType,
-        local_version: localVersion,
-        count,
-        is_desc_order: isDescOrder,
-        ...withAddresses,
-      },
-    });
+    const read = (local_version: string) =>
+      this.request.webapp({
+        ...LibNewPageListGet,
+        data: {
+          lib_id: libId,
+          group_id: groupId,
+          sort_type: sortType,
+          local_version,
+          count,
+          is_desc_order: isDescOrder,
+          ...withAddresses,
+        },
+      });
+    const answer = await passEmptyPages(
+      localVersion,
+      read,
+      ({ FileItem_items, finish_flag, server_version }) =>
+        FileItem_items?.length || finish_flag ? undefined : server_version,
+    );
     return {
       items: answer.FileItem_items ?? [],
       finishFlag: answer.finish_flag === true,

@@ -226,6 +226,15 @@ test('photos are asked for when somebody looks at them, and only once', async ()
   expect(drive.calls.filter(name => name === 'LibNewPageListGet')).toHaveLength(1);
 });
 
+test('an album whose first page comes without photos shows those behind it', async () => {
+  const { drive, album, openPage } = await openLibrary();
+  const { service, shown } = openPage();
+  const match = drive.own('LibNewPageListGet');
+  await drive.user.control('PUT', 'faults', [{ match, times: 1, fields: { FileItem_items: [] } }]);
+  await service.enterGroup(album);
+  expect(shown().groupPhotos.photos).toHaveLength(100);
+});
+
 test('what changes elsewhere moves nothing on the screen, and nothing is missing at the end', async () => {
   const { drive, inLibrary, openPage } = await openLibrary();
   const { service, shown } = openPage();

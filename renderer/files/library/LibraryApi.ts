@@ -2,6 +2,7 @@ import type { Loose } from '../../../common/wire/command';
 import { harbelFileLibClient, type LibPageAnswer } from '../../../common/wire/harbelFileLibClient';
 import type { LibraryFile } from '../../fileList/kinds/LibraryFile';
 import type { LibraryViewKey } from '../../fileList/kinds/typeTabs';
+import { passEmptyPages } from '../../foundation/request/passEmptyPages';
 import type { RequestService } from '../../foundation/request/RequestService';
 import { toLibraryFile } from './toLibraryFile';
 
@@ -35,8 +36,15 @@ export class LibraryApi {
 
   /** Without a version, the first page. The newest come first. */
   async listView(viewKey: LibraryViewKey, version = ''): Promise<LibraryFilePage> {
-    const data = { ...profiles[viewKey], sort_type: 1, is_desc_order: true, count, local_version: version };
-    const answer = await this.request.webapp({ ...harbelFileLibClient.LibNewPageListGet, data });
+    const view = { ...profiles[viewKey], sort_type: 1, is_desc_order: true, count };
+    const read = (local_version: string) =>
+      this.request.webapp({
+        ...harbelFileLibClient.LibNewPageListGet,
+        data: { ...view, local_version },
+      });
+    const answer = await passEmptyPages(version, read, ({ FileItem_items, finish_flag, server_version }) =>
+      FileItem_items?.length || finish_flag ? undefined : server_version,
+    );
     return toPage(answer, answer.finish_flag === true);
   }
 

@@ -85,3 +85,11 @@ test('a page that fails leaves what is listed, says why, and can be asked for ag
   await library.loadMore('music');
   expect(view()).toMatchObject({ error: undefined, finished: true, items: { length: 150 } });
 });
+
+test('a page without any files leads to the next one', async () => {
+  const { drive, library, view } = await musicView(250);
+  const match = drive.own('LibNewPageListGet');
+  await drive.user.control('PUT', 'faults', [{ match, times: 1, fields: { FileItem_items: [] } }]);
+  await library.loadMore('music');
+  expect(view()).toMatchObject({ finished: true, items: { length: 150 } });
+});
