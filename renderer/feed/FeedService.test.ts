@@ -160,6 +160,26 @@ test('an answer that names days without their rows takes nothing away', async ()
   expect(entries()).toEqual(shown);
 });
 
+test('the list ends with the last day, also when the service does not say that it is the last', async () => {
+  const { drive, openPage } = await activeAccount(3);
+  const { feed, list } = openPage();
+  const match = drive.own('GetRecentFeedDayList');
+  await drive.user.control('PUT', 'faults', [{ match, fields: { finish_flag: 1 } }]);
+  await feed.initializeRecent();
+  await feed.loadMore();
+  expect(list()).toMatchObject({ finished: true, days: { length: 3 } });
+});
+
+test('behind days that have lost all their rows, the older ones are listed', async () => {
+  const { drive, openPage } = await activeAccount();
+  const { feed, entries } = openPage();
+  const feed_list = [{ day_feed_id: 1, day_server_version: '', has_more: false }];
+  const match = drive.own('GetRecentFeedDayList');
+  await drive.user.control('PUT', 'faults', [{ match, times: 1, fields: { feed_list } }]);
+  await feed.initializeRecent();
+  expect(entries()).not.toEqual([]);
+});
+
 test('the last list shows at once, a reload reaches as far as the screen, and what fails goes on later', async () => {
   const { drive, openPage } = await activeAccount();
   const before = openPage();

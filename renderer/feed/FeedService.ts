@@ -1,6 +1,7 @@
 import { createServiceToken } from '../foundation/container/ServiceContainer';
 import { translate } from '../foundation/i18n/i18n';
 import { needed } from '../foundation/request/needed';
+import { passEmptyPages } from '../foundation/request/passEmptyPages';
 import type { AppStore } from '../foundation/store/appState';
 import type { FeedLocalStore } from './FeedLocalStore';
 import { RecentFeedHideFailedError, RecentFeedListFailedError } from './feedErrors';
@@ -214,15 +215,28 @@ export class FeedService {
   }
 
   private async pageAfter({ days, serverVersion }: FeedPage): Promise<FeedPage> {
-    const answer = await this.needs.api.getDayList(serverVersion);
-    // One day may have lost its rows. When all come without any, the answer is damaged, and what is known stays.
-    if (answer.feed_list?.length) needed(answer.feed_list.find(day => day.feed_items));
-    const finished = answer.finish_flag === true;
-    return {
-      days: mergeFeedDays(days, mapRecentFeedDays(answer)),
-      serverVersion: finished ? (answer.server_version ?? '') : needed(answer.server_version),
-      finished,
+    const page = await passEmptyPages(
+      serverVersion,
+      version => this.readPage(version),
+      next => (hasRows(next) || next.finished ? undefined : next.serverVersion),
+    );
+    // Behind a page without rows nothing follows, whether or not the service says so.
+    return { ...page, days: mergeFeedDays(days, page.days), finished: page.finished || !hasRows(page) };
+  }
+
+  private async readPage(version: string): Promise<FeedPage> {
+    const answer = await this.needs.api.getDayList(version);
+    // A day that has lost its rows may lack the list of them. When all lists are there but can't be read, the answer is
+    // damaged, and what is known stays.
+    if (answer.feed_list?.length)
+      needed(answer.feed_list.find(day => day.feed_items || !('feed_items' in day)));
+    const page = {
+      days: mapRecentFeedDays(answer),
+      serverVersion: answer.server_version ?? '',
+      finished: answer.finish_flag === true,
     };
+    if (hasRows(page) && !page.finished) needed(answer.server_version);
+    return page;
   }
 
   private async moreOf({ dayId, dayServerVersion }: RecentFeedDay): Promise<RecentFeedDay> {
@@ -254,3 +268,6 @@ export class FeedService {
     return error;
   }
 }
+
+const hasRows = ({ days }: FeedPage): boolean =>
+  days.some(({ entries, hasMore }) => entries.length || hasMore);
