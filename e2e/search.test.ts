@@ -136,6 +136,18 @@ test('Escape closes what was opened from the results, then lets go of the select
   expect(await field.count()).toBe(0);
 });
 
+test('a file that lies in two folders is two hits, and one click selects one of them', async () => {
+  for (const folder of ['/甲', '/乙']) await cloud.fill(folder, 1, { ending: 'twin' });
+  const match = { name: FileSearchbyKeyWord.name };
+  await cloud.control('PUT', 'faults', [{ match, fields: { file_id: 'same' } }]);
+  await page.evaluate(() => {
+    location.hash = '/search?q=.twin';
+  });
+  await page.getByRole('row').filter({ hasText: '文件 1.twin' }).first().click(besideName);
+  await page.getByText(/已选择\s1\s项/).waitFor();
+  await cloud.control('PUT', 'faults', []);
+});
+
 test('who goes on while the way to a folder is still being looked up is not called back', async () => {
   await cloud.control('PUT', 'faults', [{ match: { name: LibDirPathGet.name }, bytesPerSecond: 1 }]);
   await page.evaluate(() => {

@@ -21,7 +21,8 @@ import { useFavoriteActions } from './useFavoriteActions';
 import { type Favorite, useFavoriteList } from './useFavoriteList';
 import './FilesFavoritePage.css';
 
-const keyOf = ({ key }: Favorite) => key;
+/** A file may lie in two folders. */
+const idOf = ({ key, parentKey }: Favorite) => `${key}:${parentKey}`;
 
 /** By time means the time of marking. */
 function favoriteComparison(sort: SortSpec): (a: Favorite, b: Favorite) => number {
@@ -37,7 +38,7 @@ export function FilesFavoritePage() {
 
   const list = useFavoriteList();
   const view = useMemo(() => ({ listKey: 'favorites', compare: favoriteComparison(sort) }), [sort]);
-  const { rows, selection, selectedItems, clearSelection } = useListRows(list.items, keyOf, view);
+  const { rows, selection, selectedItems, clearSelection } = useListRows(list.items, idOf, view);
   const { openMenu, pageEvents, menuOf } = usePageMenu(selection);
   const refresh = useRefreshShortcut(() => void list.load());
 

@@ -5,7 +5,8 @@ import { useAppSelector } from '../foundation/store/appState';
 import type { SearchHit } from './records';
 import { useSearch } from './useSearch';
 
-const idOf = ({ key }: SearchHit) => key;
+/** A file may lie in two folders. */
+const idOf = ({ key, parentKey }: SearchHit) => `${key}:${parentKey}`;
 /** The service knows which hits are best. */
 const inOrder = () => 0;
 export const isFile = ({ type }: SearchHit) => type !== 'note';
