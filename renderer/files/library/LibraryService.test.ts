@@ -93,3 +93,11 @@ test('a page without any files leads to the next one', async () => {
   await library.loadMore('music');
   expect(view()).toMatchObject({ finished: true, items: { length: 150 } });
 });
+
+test('a file of which the service names no folder is listed all the same', async () => {
+  const { drive, library, view } = await musicView(1);
+  const match = drive.own('LibNewPageListGet');
+  await drive.user.control('PUT', 'faults', [{ match, fields: { pdir_key: null } }]);
+  await library.refreshView('music');
+  expect(view().items).toMatchObject([{ pdirKey: '' }]);
+});

@@ -14,7 +14,7 @@ export function toLibraryFile(entry: Loose<LibFileEntry>): LibraryFile {
     size: entry.file_size ?? unknownSize,
     ctime: entry.file_ctime ?? 0,
     mtime: entry.file_mtime ?? 0,
-    pdirKey: needed(entry.pdir_key),
+    pdirKey: entry.pdir_key ?? '',
     ppdirKey: entry.ppdir_key ?? '',
     starTime: entry.star_time,
     signature: entry.signature ?? '',
