@@ -361,6 +361,21 @@ test('what was done shows also when its answer gets lost', async () => {
   }
 });
 
+test('photos show in their new album also when the service lists them there late', async () => {
+  const { drive, album, openPage } = await openLibrary();
+  const { service, shown } = openPage();
+  const { groupId } = await service.createGroup('家');
+  await service.enterGroup(album);
+  const photos = shown().groupPhotos.photos.slice(0, 3);
+  await service.enterGroup(groupId);
+  const match = drive.own('LibNewPageListGet');
+  await drive.user.control('PUT', 'faults', [{ match, fields: { FileItem_items: [] } }]);
+  await service.movePhotosToGroup(album, groupId, photos);
+  await expect.poll(() => shown().groupPhotos.loading).toBe(false);
+  await drive.user.control('PUT', 'faults', []);
+  await expect.poll(() => shown().groupPhotos.photos, { timeout: 10_000 }).toHaveLength(3);
+});
+
 test('uploaded photos join their album, also beside others that were uploaded before and are in it already', async () => {
   const { album, inLibrary, inAlbum, openPage } = await openLibrary();
   const uploaded = new UploadedPhotos({ album: openPage().service, transfers: { underWay: [] } });

@@ -17,6 +17,9 @@ interface AlbumServiceNeeds {
   snapshots: AlbumLocalStore;
 }
 
+/** In milliseconds: so long the service may take until its albums tell of a move. */
+const toldAfter = 3000;
+
 export const albumServiceToken = createServiceToken<AlbumService>('AlbumService');
 
 /**
@@ -29,6 +32,7 @@ export class AlbumService {
   /** The albums that were opened so far. An answer that comes late finds its own list. */
   private readonly opened = new Map<number, PhotoLoader>();
   private openList?: PhotoLoader;
+  private lateLook?: ReturnType<typeof setTimeout>;
   private isStale = false;
   private isOver = false;
 
@@ -85,6 +89,7 @@ export class AlbumService {
     const fileList = photos.map(({ fileId, pdirKey }) => ({ fileId, pdirKey }));
     const fileIds = photos.map(photo => photo.fileId);
     const source = this.groupPhotos(srcGroupId);
+    let hasMoved = false;
     try {
       await source.removeWhile(fileIds, () =>
         orIfDone(
@@ -93,13 +98,17 @@ export class AlbumService {
           () => this.isInGroup(dstGroupId, fileIds[0]!),
         ),
       );
+      hasMoved = true;
     } catch (cause) {
       throw new AlbumListFailedError(cause);
     } finally {
       // After a failure, too: they may have moved all the same, and only the answer got lost.
       this.groups.noteChange();
       void this.syncGroups();
-      for (const list of [source, this.opened.get(dstGroupId)]) void list?.catchUp().catch(() => {});
+      const changed = [this.opened.get(dstGroupId), ...(hasMoved ? [] : [source])];
+      for (const list of changed) void list?.catchUp().catch(() => {});
+      clearTimeout(this.lateLook);
+      this.lateLook = setTimeout(() => void this.catchUp().then(this.syncGroups), toldAfter);
     }
   };
 
@@ -170,6 +179,7 @@ export class AlbumService {
   }
 
   dispose(): void {
+    clearTimeout(this.lateLook);
     this.isOver = true;
   }
 
