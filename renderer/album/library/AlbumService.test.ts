@@ -235,6 +235,13 @@ test('an album whose first page comes without photos shows those behind it', asy
   expect(shown().groupPhotos.photos).toHaveLength(100);
 });
 
+test('an empty page of an album is the last, also when the service does not say so', async () => {
+  const { drive, album, openPage } = await openLibrary();
+  const fields = { FileItem_items: [], finish_flag: 1 };
+  await drive.user.control('PUT', 'faults', [{ match: drive.own('LibNewPageListGet'), fields }]);
+  expect(await openPage().service.listGroupPhotosPage(album)).toMatchObject({ finished: true });
+});
+
 test('what changes elsewhere moves nothing on the screen, and nothing is missing at the end', async () => {
   const { drive, inLibrary, openPage } = await openLibrary();
   const { service, shown } = openPage();

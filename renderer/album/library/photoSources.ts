@@ -32,6 +32,7 @@ export const groupPhotosOf = (api: AlbumApi, groupId: number): PhotoSource => ({
 
 export async function readGroupPage(api: AlbumApi, groupId: number, localVersion = '') {
   const query = { libId, groupId, sortType, localVersion, count, isDescOrder: true };
-  const { items, finishFlag: finished, serverVersion } = await api.listPhotos(query);
-  return { items: items.map(mapAlbumPhoto), finished, serverVersion };
+  const { items, finishFlag, serverVersion } = await api.listPhotos(query);
+  // Behind an empty page nothing follows, whether or not the service says so.
+  return { items: items.map(mapAlbumPhoto), finished: finishFlag || !items.length, serverVersion };
 }
