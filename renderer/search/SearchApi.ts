@@ -24,7 +24,7 @@ export class SearchApi {
     return this.search(10, query);
   }
 
-  private search(
+  private async search(
     type: 0 | 10,
     { keyword, serverContext = '', count = searchPageSize }: SearchQuery,
   ): Promise<SearchPage> {
@@ -36,8 +36,10 @@ export class SearchApi {
         }),
       );
     // All hits of a page may be of kinds that this client doesn't know.
-    return passEmptyPages(serverContext, read, ({ hits, total, hasMore, serverContext: next }) =>
+    const page = await passEmptyPages(serverContext, read, ({ hits, total, hasMore, serverContext: next }) =>
       !hits.length && total > 0 && hasMore ? next : undefined,
     );
+    // Without a place to go on from, the first page would come again.
+    return { ...page, hasMore: page.hasMore && page.serverContext !== '' };
   }
 }

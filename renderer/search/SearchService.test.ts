@@ -55,6 +55,15 @@ test('a first page of hits that this client does not know leads to the others', 
   expect(names()).toHaveLength(10);
 });
 
+test('an answer that names no place to go on from is the last, and no hit comes twice', async () => {
+  const { drive, search, names } = await searchingPage(3);
+  const fields = { finish_flag: 0, server_context: '' };
+  await drive.user.control('PUT', 'faults', [{ match: drive.own('FileSearchbyKeyWord'), fields }]);
+  await search.search('文件');
+  await search.loadMore();
+  expect(names()).toHaveLength(3);
+});
+
 test('a failed search leaves only what was found for the same keyword', async () => {
   const { drive, search, list, names } = await searchingPage(60);
   await search.search('文件');
