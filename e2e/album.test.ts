@@ -230,3 +230,15 @@ test('an album that is gone leads back to the others', async () => {
   await card('旅行').click();
   await page.getByText('2031-03-01', { exact: true }).waitFor();
 });
+
+test('the first album can be made where the service lists none at all', async () => {
+  await openTab('全部');
+  await openTab('相册');
+  await card('旅行').waitFor();
+  await cloud.control('PUT', 'faults', [{ match: { name: 'LibGetPicGroup' }, fields: { groups: [] } }]);
+  await page.page().keyboard.press('F5');
+  await page.getByText('暂无相册').waitFor();
+  await page.getByRole('button', { name: '新建相册' }).click();
+  await page.getByRole('dialog', { name: '新建相册' }).waitFor();
+  await cloud.control('PUT', 'faults', []);
+});

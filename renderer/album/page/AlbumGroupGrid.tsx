@@ -6,7 +6,7 @@ import { useFileList } from '../../fileList/rows/useFileList';
 import type { RowIds } from '../../fileList/rows/useRowSelection';
 import { translate } from '../../foundation/i18n/i18n';
 import { useAppSelector } from '../../foundation/store/appState';
-import { ConfirmDialog, Menu, type MenuItem, NameField } from '../../kit';
+import { Button, ConfirmDialog, Menu, type MenuItem, NameField } from '../../kit';
 import { isUngrouped } from '../albumNameOf';
 import { useAlbumActions } from '../library/useAlbumActions';
 import { AlbumCard, NewAlbumCard } from './AlbumCard';
@@ -88,7 +88,10 @@ export function AlbumGroupGrid({ leftAlbum }: AlbumGroupGridProps) {
         count={groups.length}
         isLoading={!groupsInitialized}
         failure={groupsError === null ? undefined : { message: groupsError }}
-        empty={{ title: translate('暂无相册') }}
+        empty={{
+          title: translate('暂无相册'),
+          action: <Button onClick={() => setMaking(true)}>{translate('新建相册')}</Button>,
+        }}
         onRetry={() => refreshGroups.run().catch(() => {})}
       >
         <ListBody {...listProps} attributes={gridRoles.plainGrid} margin={24}>

@@ -19,7 +19,7 @@ interface ListContentProps {
   isLoading: boolean;
   failure: ListFailure | undefined;
   /** What to say when there is nothing to list. A narrow list has no picture. */
-  empty: { picture?: null; title: string; hint?: string };
+  empty: { picture?: null; title: string; hint?: string; action?: ReactNode };
   onRetry: () => unknown;
   /** The list itself. */
   children: ReactNode;
@@ -42,7 +42,7 @@ export function ListContent({ count, isLoading, failure, empty, onRetry, childre
         {failure ? (
           <LoadErrorState message={failure.message} hint={failure.reason} onRetry={onRetry} />
         ) : (
-          <EmptyState isRow {...empty} />
+          <EmptyState isRow={!empty.action} {...empty} />
         )}
       </div>
     );
