@@ -170,6 +170,17 @@ test('the list ends with the last day, also when the service does not say that i
   expect(list()).toMatchObject({ finished: true, days: { length: 3 } });
 });
 
+test('the files of a group end where nothing follows, also when the service does not say so', async () => {
+  const { drive, openPage } = await activeAccount(1);
+  const { feed, entries } = openPage();
+  await feed.initializeRecent();
+  const match = drive.own('PageGetRecentFeedDetail');
+  await drive.user.control('PUT', 'faults', [{ match, fields: { finish_flag: false } }]);
+  drive.calls.length = 0;
+  expect(await feed.loadFeedFiles(entries()[0]!)).not.toEqual([]);
+  expect(drive.calls).toHaveLength(2);
+});
+
 test('behind days that have lost all their rows, the older ones are listed', async () => {
   const { drive, openPage } = await activeAccount();
   const { feed, entries } = openPage();

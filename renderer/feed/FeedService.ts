@@ -137,7 +137,8 @@ export class FeedService {
         const answer = await this.needs.api.getFeedDetail(feedId, version, filesAtOnce);
         const found = answer.feed_info?.file_list ?? [];
         files.push(...found.map(file => mapFeedFile(file, { feedId, feedMtime, feedType, source })));
-        if (answer.finish_flag) break;
+        // The service may never say which page is the last.
+        if (answer.finish_flag || (!found.length && answer.server_version === version)) break;
         version = needed(answer.server_version);
       }
       return files;
