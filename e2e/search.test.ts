@@ -179,3 +179,15 @@ test('a folder opens among the files, also when the way to it begins at the root
   expect(await page.evaluate(() => location.hash)).toBe('#/files/all');
   await cloud.control('PUT', 'faults', []);
 });
+
+test('a file of the main folder leads there, also when the service tells no way to it', async () => {
+  await cloud.control('PUT', 'faults', [{ match: { name: LibDirPathGet.name }, fields: { items: [] } }]);
+  await page.evaluate(() => {
+    location.hash = `/search?q=${encodeURIComponent('花田.jpg')}`;
+  });
+  await page.getByRole('row').filter({ hasText: '花田.jpg' }).first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: '跳转到所在目录' }).click();
+  // They stand over the main folder only.
+  await page.getByRole('tab', { name: '音乐' }).waitFor();
+  await cloud.control('PUT', 'faults', []);
+});

@@ -59,7 +59,8 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
       const found = await pathTo(disk, sentHere);
       if (mine !== turn.current) return false;
       // The way may begin at the account's root, and what lies there is shown in the main folder.
-      const top = found.findLastIndex(({ key }) => key === mainKey || key === rootDirKey);
+      const isTop = ({ key }: Pick<DirPathEntry, 'key'>) => key === mainKey || key === rootDirKey;
+      const top = found.findLastIndex(isTop);
       if (top < 0 && found.length > 0) {
         // It belongs to a share group, and those have a page of their own.
         const state: GroupNavState = { groupPath: found };
@@ -68,7 +69,8 @@ export function useFolderWalk({ disk, onLeave, onArrive }: FolderWalkOptions) {
       }
       onLeave();
       const { targetDirKey: key, targetDirName: name = translate('文件夹') } = sentHere;
-      dirPath = [root, ...(found.length ? found.slice(top + 1) : [{ key, name }])];
+      const way = found.length ? found.slice(top + 1) : [{ key, name }];
+      dirPath = [root, ...way.filter(folder => !isTop(folder))];
       replacePath(dirPath);
     }
     history.replace(dirPath, null);
