@@ -88,7 +88,6 @@ export const answerFields: Kinds & typeof ofArchives = {
   file_id: 'text!',
   file_sha: 'text!',
   inbox_key: 'text!',
-  key: 'text!',
   main_dir_key: 'text!',
   markdown_content: 'text!',
   note_html_content: 'text!',
@@ -109,7 +108,6 @@ export const answerFields: Kinds & typeof ofArchives = {
   src_dir_key: 'text!',
   src_file_id: 'text!',
   torrent_hex: 'text!',
-  value: 'text!',
   day_feed_id: 'number!',
   error_code: 'number!',
   file_size: 'number!',
@@ -119,7 +117,6 @@ export const answerFields: Kinds & typeof ofArchives = {
   ques_id: 'number!',
   ret: 'number!',
   retcode: 'number!',
-  status: 'number!',
   step_id: 'number!',
   torrent_index: 'number!',
   verify_type: 'number!',
@@ -162,6 +159,11 @@ export const answerFields: Kinds & typeof ofArchives = {
   item_htmltext: 'record!',
   item_markdown: 'record!',
   safe_rsp: 'record!',
+
+  /** Common words: records that the client reads only in part may mean something else by them. */
+  key: 'text',
+  status: 'number',
+  value: 'text',
 
   abstract: 'text',
   abstract_url: 'text',

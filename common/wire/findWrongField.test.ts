@@ -12,6 +12,7 @@ test.for([
   { when: 'so is a version', sent: { file_version: '3' }, read: { file_version: undefined } },
   { when: 'so is a record', sent: { ext_info: 'x' }, read: { ext_info: undefined } },
   { when: 'a field is unknown', sent: { colour: 3 }, read: { colour: 3 } },
+  { when: 'a common word means something else', sent: { status: 'ok' }, read: { status: undefined } },
 ])('an answer can be read when $when', ({ sent, read }) => {
   const answer = file(sent);
   expect(findWrongField(answer)).toBeUndefined();
