@@ -106,6 +106,16 @@ test('after a deletion for good the list goes on without a gap, also when a page
   expect(drive.calls.filter(command => command === 'DiskRecycleDirFileClear')).toHaveLength(2);
 });
 
+test('the list ends with an empty page, though the service never calls one the last', async () => {
+  const { drive, bin, list } = await pageWithFullBin(1);
+  const fields = { finish_flag: false };
+  await drive.user.control('PUT', 'faults', [{ match: drive.own('DiskRecycleList'), fields }]);
+  await bin.refreshRecycleList();
+  expect(list().finished).toBe(false);
+  await bin.loadMoreRecycleList();
+  expect(list()).toMatchObject({ finished: true, items: [{ name: '文件 1.txt' }] });
+});
+
 test('clearing the bin takes all but what others have deleted since its list was read, also when the answer gets lost', async () => {
   const { drive, page, bin, list } = await pageWithFullBin(130);
   const elsewhere = drive.start();

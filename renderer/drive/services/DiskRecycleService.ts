@@ -223,15 +223,17 @@ export class DiskRecycleService {
     return this.needs.store.getState().diskRecycle;
   }
 
-  private fetchPage(start: number): Promise<RecyclePage> {
+  private async fetchPage(start: number): Promise<RecyclePage> {
     const { count, sortField, reverseOrder } = recycleListDefaults;
-    return this.needs.diskApi.listRecycle({
+    const page = await this.needs.diskApi.listRecycle({
       start,
       count,
       sortField,
       sortReverse: reverseOrder,
       getAbstractUrl: true,
     });
+    // Behind an empty page there is nothing to ask for, though the service may not call it the last one.
+    return { ...page, hasMore: page.hasMore && page.items.length > 0 };
   }
 
   private async loadNextPage(): Promise<RecycleItem[]> {
