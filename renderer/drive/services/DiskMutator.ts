@@ -36,6 +36,8 @@ export interface RemoveOutcome {
 export interface CopyOutcome {
   copiedCount: number;
   failedItems: FailedCopy[];
+  /** The service goes on copying. */
+  isAsync: boolean;
 }
 
 export interface DiskMutatorNeeds {
@@ -174,7 +176,7 @@ export class DiskMutator {
     } else {
       this.needs.onDirInvalidated(dstParentKey);
     }
-    return { copiedCount: copies.length, failedItems };
+    return { copiedCount: copies.length, failedItems, isAsync };
   }
 
   async remove(items: DiskItem[], onProgress?: OnProgress): Promise<RemoveOutcome> {

@@ -414,6 +414,21 @@ test('a copy tells at once which items failed, though others keep changing the f
   await expect(page.disk.copy(items, drive.folder, target)).rejects.toMatchObject({ ret: 1051 });
 });
 
+test('what the service copies in the background shows when it is there', async () => {
+  const drive = await openTestDrive(cloud, 1);
+  const target = await drive.fill('/b', 0);
+  const page = drive.start();
+  const { items } = await page.open(drive.folder);
+  await page.open(target);
+  await drive.user.control('PUT', 'faults', [
+    { match: drive.own('DiskDirFileBatchCopy'), fields: { is_async_copy: true, file_list: [] } },
+    { match: drive.own(listCommand), times: 1, status: 503 },
+  ]);
+  stopClock();
+  await passTimeUntil(page.disk.copy(items, drive.folder, target));
+  await passTimeUntil(vi.waitFor(() => expect(page.names()).toEqual(['文件 1.txt']), patience));
+});
+
 test('what got another name after it was copied or cut has that name where it is pasted', async () => {
   const drive = await openTestDrive(cloud, 2);
   const target = await drive.fill('/c', 0);

@@ -18,7 +18,7 @@ import { binPages } from './binPages';
 import { copyRefusal, DiskMutator, type OnProgress } from './DiskMutator';
 import { type CloudFilePlace, findCloudFile, type TopFolders } from './findCloudFile';
 import { findUnreachable } from './findUnreachable';
-import { type OpenDirOptions, OpenFolder, recheckPauses } from './OpenFolder';
+import { copyPauses, type OpenDirOptions, OpenFolder, recheckPauses } from './OpenFolder';
 
 const log = createLogger('DiskService');
 
@@ -218,7 +218,7 @@ export class DiskService {
     onProgress?: OnProgress,
   ): Promise<void> {
     await this.needs.awaitSaves(items);
-    const { copiedCount, failedItems } = await this.change([dstParentKey], () =>
+    const { copiedCount, failedItems, isAsync } = await this.change([dstParentKey], () =>
       this.mutator
         .copy(items, srcParentKey, dstParentKey, onProgress)
         // Some may be there, also after a failure.
@@ -227,7 +227,8 @@ export class DiskService {
     if (dstParentKey === this.openFolder.dirKey) {
       this.openFolder.showChanges();
       // Nobody waits for that: others may keep changing the folder.
-      this.openFolder.compare();
+      if (isAsync) this.openFolder.recheck(copyPauses);
+      else this.openFolder.compare();
     }
     if (!failedItems[0]) return;
     throw new DiskError({

@@ -14,6 +14,8 @@ const pauseAfterOverflow = 2000;
 const longestPause = 30_000;
 /** What the service was asked for may still be done when nobody waits for its answer any more. */
 export const recheckPauses = [0, 5000, 20_000];
+/** It doesn't say when a long copy is done. */
+export const copyPauses = [...recheckPauses, 60_000, 180_000];
 
 export interface OpenDirOptions {
   dirName?: string;
@@ -123,10 +125,10 @@ export class OpenFolder {
     else this.open(dirKey, { getAbstractUrl: true }).catch(() => {});
   }
 
-  /** A change has failed, and nobody knows what it has done or will still do. */
-  recheck(): void {
+  /** Nobody knows what a change has done or will still do. */
+  recheck(pauses = recheckPauses): void {
     if (this.dirKey) this.needs.loader.dropAnswers(this.dirKey);
-    for (const pause of recheckPauses) this.compareLater(pause);
+    for (const pause of pauses) this.compareLater(pause);
   }
 
   showCompared(snapshot: DirSnapshot): void {
