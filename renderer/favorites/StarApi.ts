@@ -34,7 +34,7 @@ export class StarApi {
     }));
   }
 
-  /** A `ret` of 0 means done. */
+  /** A `ret` of 0, or none, means done. */
   async setStar(files: readonly StarFile[], addStar: boolean): Promise<{ fileId: string; ret: number }[]> {
     if (!files.length) return [];
     const { file = [] } = await this.request.webapp({
@@ -50,6 +50,6 @@ export class StarApi {
         to_modify_mtime: true,
       },
     });
-    return file.map(({ file_id = '', ret = -1 }) => ({ fileId: file_id, ret }));
+    return file.map(({ file_id = '', ret = 0 }) => ({ fileId: file_id, ret }));
   }
 }

@@ -37,6 +37,14 @@ test('only files that the service took count as marked', async () => {
   );
 });
 
+for (const fields of [{ ret: null }, { file: [] }]) {
+  test(`files are marked unless the answer refuses them: ${JSON.stringify(fields)}`, async () => {
+    const { drive, files, stars } = await folderOf(2);
+    await drive.user.control('PUT', 'faults', [{ match: drive.own('DiskFileStarSet'), fields }]);
+    expect((await stars.setStarBatch(files, true)).failed).toEqual([]);
+  });
+}
+
 test('a request that fails ends the batch, and what was marked before stays', async () => {
   const { drive, files, stars } = await folderOf(250);
   await drive.user.control('PUT', 'faults', [

@@ -47,7 +47,9 @@ export class StarService {
     for (const batch of batchesOf(files, filesPerRequest)) {
       try {
         const results = await this.needs.api.setStar(batch, addStar);
-        for (const { fileId, ret } of results) if (ret === 0) done.add(fileId);
+        const refused = new Set(results.filter(({ ret }) => ret !== 0).map(({ fileId }) => fileId));
+        // The service needn't name those that it took.
+        for (const { fileId } of batch) if (!refused.has(fileId)) done.add(fileId);
       } catch (error) {
         cause = error;
         break;
