@@ -10,6 +10,7 @@ const log = createLogger('disk');
 
 export const pageSize = 500;
 const restartsAfterOverflow = 2;
+const mostEmptyPages = 100;
 
 export interface DirPageSeen {
   /** What this page has brought, with all that the service tells of it. */
@@ -46,6 +47,7 @@ export async function listWholeDir(
   let count = firstPageSize;
   for (let attempt = 0; attempt <= restartsAfterOverflow; attempt++) {
     const listing = new ListingCollector();
+    let emptyPages = 0;
     for (let version = ''; ; ) {
       const answer = await api.listDirIncremental({ ...folder, localVersion: version, loadType: 1, count });
       if (answer.overflowFlag) {
@@ -53,8 +55,11 @@ export async function listWholeDir(
         break;
       }
       count = pageSize;
-      version = answer.serverVersion;
       const page = answer.addItems;
+      const isOtherPage = answer.serverVersion !== version;
+      version = answer.serverVersion;
+      // The next ones may bring something all the same.
+      if (!page.length && !answer.finishFlag && isOtherPage && ++emptyPages <= mostEmptyPages) continue;
       const isStuck = listing.add(page.map(toDiskItem)) === 0 && !answer.finishFlag;
       if (isStuck)
         log.warn(`[DiskListLoader] fetchFull 提前终止 dirKey=${folder.dirKey}（无进展），以已拉取内容为准`);
