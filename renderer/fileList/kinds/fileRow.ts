@@ -30,7 +30,7 @@ export function toDiskRow(item: DiskItem, favorites?: ReadonlySet<string>, bound
     name: item.name,
     sizeText: sizeTextOf(item.isDir, item.size),
     typeText: typeLabelOf(fileTypeKind, ext),
-    timeText: formatListDateTime(item.modifyTime, bounds),
+    timeText: item.modifyTime ? formatListDateTime(item.modifyTime, bounds) : '',
     fileTypeKind,
     ext,
     favorited: favorites?.has(item.key),

@@ -47,6 +47,9 @@ test('a folder tells its size when it has one, and whether it collects files', (
   expect(toDiskRow(item({ size: 0 })).sizeText).toBe('0 B');
 });
 
+test('a file that nobody knows the time of shows none', () =>
+  expect(toDiskRow(item({ modifyTime: 0 })).timeText).toBe(''));
+
 test('an entry of an archive has a path and no time', () =>
   expect(toArchiveRow({ path: 'a/b.txt', name: 'b.txt', size: 3, isDir: false })).toMatchObject({
     id: 'a/b.txt',
