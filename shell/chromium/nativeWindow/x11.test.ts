@@ -60,7 +60,8 @@ test('a server that hangs up before the first word is called again', async ({ on
   let calls = 0;
   const door = createServer(call => {
     if (++calls === 1) call.resetAndDestroy();
-    else call.pipe(connect(socket)).pipe(call);
+    // The display may end before the line does.
+    else call.pipe(connect(socket).on('error', () => {})).pipe(call);
   }).listen(0, '127.0.0.1');
   await once(door, 'listening');
   const display = process.env.DISPLAY;
