@@ -47,3 +47,11 @@ test.each<Case>([
   if (expected === 'unknown') await expect(found).rejects.toThrow('无法核对本地编辑回传目标');
   else expect((await found) !== undefined).toBe(expected);
 });
+
+test('a file in the root is found where that is the main folder, too', async () => {
+  const inRoot = { ...file, parentKey: 'root' };
+  const listDirPage = async () => ({ items: [inRoot], hasMore: false, nextVersion: '', overflow: false });
+  const reader = { getBreadcrumb: async () => path, listDirPage };
+  const only = { mainDirKey: 'root', rootDirKey: 'root' };
+  expect(await findCloudFile(reader, { ...place, pdirKey: 'root' }, only)).toBe(inRoot);
+});

@@ -12,7 +12,7 @@ export interface CloudFilePlace {
   fileName: string;
 }
 
-/** The account's two topmost folders. Files in either show up in the main one. */
+/** The account's two topmost folders. Files in either show up in the main one. They can be the same. */
 export interface TopFolders {
   mainDirKey: string;
   rootDirKey: string;
@@ -49,7 +49,7 @@ async function findInMain(
   if (!mainDirKey) throw new Error('Missing cloud directory key');
   const file = await findItem(reader, mainDirKey, fileId);
   if (!file || file.isDir || file.name !== fileName) return undefined;
-  if (pdirKey === rootDirKey && file.parentKey === mainDirKey) {
+  if (pdirKey !== mainDirKey && file.parentKey === mainDirKey) {
     throw new Error('Main view did not confirm the physical file parent');
   }
   return file.parentKey === pdirKey || file.parentKey === rootDirKey ? file : undefined;
