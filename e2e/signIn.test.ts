@@ -74,8 +74,13 @@ test('a sign-in page that does not come says so, and takes its place when it com
   const login = await client.page('login');
   const retry = login.getByRole('button', { name: '重试' });
   await retry.waitFor();
+  // It may go on loading, too.
+  await cloud.control('PUT', 'faults', [{ match: { path: '/connect/' }, bytesPerSecond: 100 }]);
+  await retry.waitFor({ state: 'detached', timeout: 10_000 });
+  const provider = login.frameLocator('iframe');
+  expect(await provider.locator('html').evaluate(() => document.readyState)).toBe('loading');
   await cloud.control('PUT', 'faults', []);
-  await login.frameLocator('iframe').getByRole('button', { name: '普通账号' }).waitFor();
+  await provider.getByRole('button', { name: '普通账号' }).waitFor();
   expect(await retry.count()).toBe(0);
 });
 

@@ -16,17 +16,16 @@ export function useFrameLoad() {
   const [state, setState] = useState<'loading' | 'late' | 'shown' | 'failed'>('loading');
   const [attempt, setAttempt] = useState(0);
   useEffect(() => vdBridge.window.on('frame-failed', () => setState('failed')), []);
+  const isAwaited = state === 'loading' || state === 'late';
+  // Only the empty document of a frame can be read. A page that has begun to come is shown as far as it is there.
+  useEffect(() => {
+    if (!isAwaited) return;
+    const look = setInterval(() => frame.current?.contentDocument === null && setState('shown'), lookMs);
+    return () => clearInterval(look);
+  }, [isAwaited]);
   useEffect(() => {
     if (state !== 'loading') return;
-    // Only the empty document of a frame can be read. A page that has begun to come is shown as far as it is there.
-    const look = setInterval(() => frame.current?.contentDocument === null && setState('shown'), lookMs);
-    const stopLimit = giveUpAfter(patienceMs, () =>
-      setState(frame.current?.contentDocument ? 'late' : 'shown'),
-    );
-    return () => {
-      clearInterval(look);
-      stopLimit();
-    };
+    return giveUpAfter(patienceMs, () => setState(frame.current?.contentDocument ? 'late' : 'shown'));
   }, [state]);
   return {
     frame,
