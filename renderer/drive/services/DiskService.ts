@@ -293,7 +293,10 @@ export class DiskService {
     // Not every listing tells hashes. The link may.
     const { key: fileId, parentKey, name: fileName } = file;
     const { fileList } = await this.needs.api.getDownloadInfo({ files: [{ fileId, parentKey, fileName }] });
-    return { ...file, sha: fileList[0]?.fileSha1 || undefined };
+    const [link] = fileList;
+    // The next answer may have one.
+    if (!link?.downloadUrl) throw new Error('No link tells what the cloud file holds');
+    return { ...file, sha: link.fileSha1 || undefined };
   }
 
   findUnreachable<Item extends PlacedItem>(items: readonly Item[]): Promise<Item[]> {

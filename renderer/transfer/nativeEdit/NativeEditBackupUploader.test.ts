@@ -465,6 +465,20 @@ test('where nothing tells what a document holds, its saves replace it', async ()
   await expectInCloud('one');
 });
 
+test('a save whose document gets no link waits, since nobody knows whether others have saved', async () => {
+  file.open();
+  page.drive.isOldService = true;
+  await elsewhere('theirs');
+  const unlisted = { match: { name: 'DiskDirFileInfoList' }, fields: { file_sha: null } };
+  const refused = { match: { name: 'DiskFileBatchDownload' }, fields: { file_list: [{ retcode: 1000 }] } };
+  await page.drive.user.control('PUT', 'faults', [unlisted, refused]);
+  await file.save('mine');
+  await expect.poll(() => told).toContain(waits);
+  await fault(unlisted);
+  comeBack();
+  await expect.poll(allTexts).toEqual({ '信.txt': 'theirs', '信(1).txt': 'mine' });
+});
+
 test('an edit that was saved without a network goes up as soon as it is back', async () => {
   const offline = [{ match: { path: '/' }, drop: true }];
   await page.drive.user.control('PUT', 'faults', offline);
