@@ -2,7 +2,7 @@ import { configureStore } from '@reduxjs/toolkit';
 import { expect, test } from 'vitest';
 import type { DiskItem } from '../../common/diskItem';
 import type { NativeOpenTarget } from '../../common/nativeOpen';
-import type { DiskPreviewService } from '../drive/services/DiskPreviewService';
+import type { DiskPreviewService, NativeOpenDownloadInfo } from '../drive/services/DiskPreviewService';
 import { ApiError } from '../foundation/errors';
 import type { PlatformAdapter } from '../foundation/platform/PlatformAdapter';
 import { NativeOpenService } from '../transfer/nativeEdit/NativeOpenService';
@@ -30,7 +30,8 @@ function page() {
     },
   } as unknown as PlatformAdapter;
   const nativeOpen = new NativeOpenService({ platform, dispatch: store.dispatch });
-  const asked: { resolve(info: { fileSha1: string }): void; reject(error: Error): void }[] = [];
+  type Info = Pick<NativeOpenDownloadInfo, 'fileSha1' | 'fileVersion' | 'nameNow' | 'parentNow'>;
+  const asked: { resolve(info: Info): void; reject(error: Error): void }[] = [];
   const previewService = {
     fetchDownloadInfoForNativeOpen: () =>
       new Promise((resolve, reject) => void asked.push({ resolve, reject })),
@@ -39,6 +40,7 @@ function page() {
   } as unknown as DiskPreviewService;
   return {
     asked,
+    opened,
     nativeOpen,
     preview: (item = letter) => previewFile(item, { previewService, nativeOpen, playFilm() {}, platform }),
     hashes: () => opened.map(({ fileSha1 }) => fileSha1),
@@ -55,6 +57,22 @@ test('a document that is opened twice at once is opened as the last answer has i
   expect((await Promise.all(both)).map(({ type }) => type)).toEqual(['nativeOpen', 'nativeOpen']);
   expect([hashes(), shown()]).toEqual([['second'], []]);
 });
+
+test.each([
+  { service: 'tells versions', listed: 'dir', fileVersion: 2, goesTo: 'now' },
+  { service: 'tells no versions', listed: 'dir', goesTo: 'dir' },
+  { service: 'lists no folder for it', listed: '', goesTo: 'now' },
+])(
+  'saves of a document that others have renamed go to the folder "$goesTo" when the service $service',
+  async row => {
+    const { preview, asked, opened } = page();
+    const opening = preview({ ...letter, parentKey: row.listed });
+    const { fileVersion } = row;
+    asked[0]!.resolve({ fileSha1: '', fileVersion, nameNow: '新.docx', parentNow: 'now' });
+    await opening;
+    expect(opened).toMatchObject([{ pdirKey: row.goesTo, fileName: '新.docx' }]);
+  },
+);
 
 test('what its user has canceled is not opened any more', async () => {
   const { preview, asked, nativeOpen, hashes, shown } = page();

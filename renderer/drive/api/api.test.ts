@@ -51,11 +51,6 @@ test('a speed limit of 0 is none, and drive and share links prefer different coo
   expect(mapDownloadLinkEntry(entry).cookie).toBe('single');
 });
 
-test('only a service that tells versions is believed where a file lies now', () => {
-  const places = [undefined, 2].map(file_version => mapDriveLink({ pdir_key: 'p', file_version }).parentNow);
-  expect(places).toEqual([undefined, 'p']);
-});
-
 test.each([
   [{ high_prority: 0 }, 2],
   [{ high_prority: 3 }, 1],

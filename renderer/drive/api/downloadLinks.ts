@@ -22,9 +22,7 @@ type DriveEntry = Loose<BatchDownloadAnswer['file_list'][number]>;
 /** The link of a file in the user's own drive. */
 export function mapDriveLink(entry: DriveEntry): DownloadLink {
   const downloadUrl = entry.https_download_url || entry.download_url || '';
-  const { concurrent = 0, file_version: fileVersion } = entry;
-  // Others may put a key there by which the lists don't know the folder: edits would miss their document.
-  const tellsPlace = fileVersion !== undefined;
+  const { concurrent = 0 } = entry;
   return {
     fileId: entry.file_id ?? '',
     fileName: entry.filename || nameInAddress(downloadUrl),
@@ -33,9 +31,9 @@ export function mapDriveLink(entry: DriveEntry): DownloadLink {
     cookie: driveCookieOf(entry),
     downloadIp: entry.outside_download_ip ?? '',
     fileSha1: entry.file_sha ?? '',
-    fileVersion,
-    nameNow: (tellsPlace && entry.filename) || undefined,
-    parentNow: (tellsPlace && entry.pdir_key) || undefined,
+    fileVersion: entry.file_version,
+    nameNow: entry.filename || undefined,
+    parentNow: entry.pdir_key || undefined,
     speedLimit: entry.org_speed ?? defaultSpeedLimit,
     highPrority: 2,
     channelCount: concurrent > 0 ? concurrent : undefined,

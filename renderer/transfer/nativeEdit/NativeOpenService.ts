@@ -45,16 +45,19 @@ export class NativeOpenService {
   /** Done when a program has the file. Fails when there is none for it; all other failures `onStatus` tells. */
   async openNatively(
     { key, name, parentKey, grandParentKey = '' }: DiskItem,
-    { nameNow = name, parentNow = parentKey, ...info }: NativeOpenDownloadInfo,
+    { nameNow = name, parentNow, ...info }: NativeOpenDownloadInfo,
   ): Promise<void> {
+    // A service that tells no versions may name a key by which its lists don't know the folder: saves would miss the document.
+    const isSure = info.fileVersion !== undefined || !parentKey;
+    const pdirKey = (isSure && parentNow) || parentKey;
     await this.needs.platform.nativeOpen.open({
       ...info,
       source: 'drive',
       fileId: key,
       // What is saved goes to the file of this name there.
       fileName: nameNow,
-      pdirKey: parentNow,
-      ppdirKey: parentNow === parentKey ? grandParentKey : '',
+      pdirKey,
+      ppdirKey: pdirKey === parentKey ? grandParentKey : '',
     });
   }
 
