@@ -51,11 +51,7 @@ export class ArchiveLinks {
       const message = translate('获取压缩包下载信息失败：响应文件列表为空');
       throw new DiskError({ code: 'disk/compress_list_failed', message });
     }
-    const source = {
-      url: link.downloadUrl,
-      sha: link.fileSha1 || archive.sha || '',
-      cookie: link.cookie ?? '',
-    };
+    const source = { url: link.downloadUrl, sha: link.fileSha1 ?? '', cookie: link.cookie ?? '' };
     this.known.set(versionOf(archive), { source, until: Date.now() + goodFor });
     return source;
   }

@@ -248,7 +248,7 @@ export class DiskPreviewService {
     const compressType = compressTypes[extOfName(archive.name) ?? ''] ?? 1;
     const use = ({ url, sha, cookie }: ArchiveDownloadSource) => {
       const [, cookieName = '', cookieValue = ''] = /^([^=]+)=(.*)$/s.exec(cookie) ?? [];
-      return work({ url, sha, cookieName, cookieValue, compressType, harbelUid });
+      return work({ url, sha: sha || archive.sha || '', cookieName, cookieValue, compressType, harbelUid });
     };
     return given ? use(given) : this.archiveLinks.use(archive, use);
   }

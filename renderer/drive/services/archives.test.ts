@@ -56,6 +56,13 @@ test.each([
   expect(calls[0]).toMatchObject({ compressType: 3, sha: 'hash', cookieName: 'name', cookieValue: 'a=b' });
 });
 
+test('an archive of the safe box is read with the hash that its folder lists, where its link has none', async () => {
+  const { service, calls } = serviceRefusing([]);
+  const downloadSource = { url: 'box', sha: '', cookie: '' };
+  await service.fetchCompressFileList(archive, { downloadSource });
+  expect(calls).toMatchObject([{ url: 'box', sha: 'hash' }]);
+});
+
 test.each([
   { codes: [50000, 50000, 50000], seconds: 7, error: undefined },
   { codes: [50000, 50000, 50000, 50000], seconds: 7, error: '获取压缩包文件列表失败' },
