@@ -12,6 +12,7 @@ import { CloudRequest } from './CloudRequest';
 import { answerControl } from './control/answerControl';
 import type { Fault } from './control/Faults';
 import { closed, flow } from './control/flow';
+import { saidIn } from './control/manners';
 import { spoilBody, spoilHead } from './control/spoilContent';
 import type { Visit } from './control/Underway';
 import { Refusal, refusalMessage } from './refusal';
@@ -82,7 +83,8 @@ export function serve(server: Server, routes: Route[], cloud: Cloud, log: (line:
     if (fault?.anyway) await request.takeIn().catch(() => {}); // it broke off on its way
     if (fault?.delayMs) await wait(fault.delayMs);
     while (fault?.held && visit.fault === fault && !message.socket.destroyed) await wait(10);
-    const plain = spoiled(fault) ?? withFields(done ?? (await work()), fault?.fields);
+    const plain =
+      spoiled(fault) ?? withFields(inManner(done ?? (await work()), request, cloud), fault?.fields);
     const answer = isOpen ? forAnyPage(plain) : plain;
     const { status = 200, code, unknown } = answer;
     Object.assign(entry, { status, code, unknown, ms: Date.now() - started });
@@ -109,9 +111,20 @@ function spoiled(fault: Fault | undefined): Answer | undefined {
   return { ...json(failure), code: retcode };
 }
 
+/** The upload server speaks only to those who know its own way. */
+function inManner(answer: Answer, { path }: CloudRequest, { control: { manner } }: Cloud): Answer {
+  return manner && isJson(answer) && !path.startsWith('/upload/') ? changed(answer, saidIn(manner)) : answer;
+}
+
+const isJson = ({ headers }: Answer) => String(headers?.['content-type']).startsWith('application/json');
+
 function withFields(answer: Answer, fields: Fault['fields']): Answer {
-  if (!fields || typeof answer.body !== 'string') return answer;
-  const change = (name: string, value: unknown) => (Object.hasOwn(fields, name) ? fields[name] : value);
+  if (!fields) return answer;
+  return changed(answer, (name, value) => (Object.hasOwn(fields, name) ? fields[name] : value));
+}
+
+function changed(answer: Answer, change: (name: string, value: unknown) => unknown): Answer {
+  if (typeof answer.body !== 'string') return answer;
   return { ...answer, body: JSON.stringify(JSON.parse(answer.body, change)) };
 }
 

@@ -4,6 +4,7 @@ import type { ActNotion } from '../../common/wire/harbelActClient';
 import type { CollectionEntry } from '../../common/wire/harbelCollectorClient';
 import { CallLimits } from './CallLimits';
 import { Faults } from './Faults';
+import type { MannerName } from './manners';
 import { RefusedEntries } from './RefusedEntries';
 import { RequestLog } from './RequestLog';
 import type { SharedPace } from './SharedPace';
@@ -44,6 +45,8 @@ interface SentCode {
 /** What tests and people with `curl` change about a running cloud. It lasts until the cloud ends. */
 export class Control {
   readonly faults = new Faults();
+  /** How all answers are said, if not in our own way. */
+  manner?: MannerName;
   readonly limits = new CallLimits();
   readonly refusedEntries = new RefusedEntries();
   readonly log = new RequestLog();
@@ -68,6 +71,7 @@ export class Control {
 
   reset(): void {
     this.faults.set([]);
+    this.manner = undefined;
     this.underway.meet(this.faults);
     this.limits.clear();
     this.pace.seconds = 0;

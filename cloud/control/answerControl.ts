@@ -14,6 +14,7 @@ import { fillActivity } from './fillActivity';
 import { fillFolder } from './fillFolder';
 import { fillPhotos } from './fillPhotos';
 import { makeGroup } from './makeGroup';
+import { type MannerName, manners } from './manners';
 import { SharedPace } from './SharedPace';
 
 type Operation = (
@@ -28,6 +29,13 @@ const operations: Record<string, Operation> = {
     const mistake = control.faults.set(body);
     if (mistake) return refuse(400, mistake);
     control.underway.meet(control.faults);
+    return json({});
+  },
+  'PUT manner': ({ control }, body) => {
+    const { name } = fieldsOf(body);
+    if (name !== undefined && !Object.hasOwn(manners, String(name)))
+      return refuse(400, `Send as "name" one of ${Object.keys(manners).join(', ')}; {} ends it.`);
+    control.manner = name as MannerName | undefined;
     return json({});
   },
   'GET log': ({ control }) => json(control.log.list()),
