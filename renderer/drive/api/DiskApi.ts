@@ -162,7 +162,7 @@ export class DiskApi {
         get_dir_detail_info: true,
       },
     });
-    return mapIncrementalListing(answer, dirKey);
+    return mapIncrementalListing(answer, dirKey, count);
   }
 
   async createDir(folder: { parentKey: string; dirName: string; ppParentKey?: string }): Promise<DiskItem> {

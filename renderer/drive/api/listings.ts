@@ -74,15 +74,24 @@ export function mapDirListing(answer: Loose<DirListAnswer>, listedKey?: string):
   return { items, hasMore: !answer.finish_flag, total: items.length };
 }
 
-/** Entries that are gone aren't named in an answer: the service reports an overflow instead. */
-export function mapIncrementalListing(answer: Loose<DirListAnswer>, listedKey?: string): DirDelta {
-  const { server_version, finish_flag: finishFlag = true, overflow_flag: overflowFlag = false } = answer;
+/**
+ * Entries that are gone aren't named in an answer: the service reports an overflow instead. Not every page tells whether
+ * it is the last: behind one with as many entries as were asked for there may be more.
+ */
+export function mapIncrementalListing(
+  answer: Loose<DirListAnswer>,
+  listedKey?: string,
+  count = Number.POSITIVE_INFINITY,
+): DirDelta {
+  const { server_version, overflow_flag: overflowFlag = false } = answer;
+  const addItems = mapEntries(answer.DirItem_items, answer.FileItem_items, listedKey);
+  const finishFlag = answer.finish_flag ?? (!server_version || addItems.length < count);
   const isOver = finishFlag || overflowFlag;
   return {
     serverVersion: isOver ? (server_version ?? '') : needed(server_version),
     finishFlag,
     overflowFlag,
-    addItems: mapEntries(answer.DirItem_items, answer.FileItem_items, listedKey),
+    addItems,
   };
 }
 

@@ -482,6 +482,14 @@ test('a folder has all its rows, though its first page is empty', async () => {
   expect(await drive.start().disk.queryDirContent(drive.folder)).toHaveLength(701);
 });
 
+test('a folder has all its rows also where the service does not say which page is the last', async () => {
+  const drive = await openTestDrive(cloud, 600);
+  await drive.user.control('PUT', 'manner', { name: 'endUntold' });
+  const { disk } = drive.start();
+  expect(await disk.queryDirContent(drive.folder)).toHaveLength(600);
+  expect(await disk.listDirPage(drive.folder)).toMatchObject({ items: { length: 500 }, hasMore: true });
+});
+
 test('what others have moved or deleted is still to be found, what they have locked away is not', async () => {
   const drive = await openTestDrive(cloud, 3, 3);
   const { disk } = drive.start();
