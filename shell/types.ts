@@ -410,6 +410,8 @@ export interface SessionRequest {
   isAnonymous?: boolean;
   /** Of the answer only the head counts. The body is empty then, and nobody waits for the rest of it. */
   onlyHead?: boolean;
+  /** Of a longer body only so many bytes come, and nobody waits for the rest of it. */
+  mostBytes?: number;
   /** Judges each redirect before it is followed, and may give it another Cookie header. */
   redirect?(url: string): Promise<{ cookie: string } | 'refuse'>;
 }

@@ -90,6 +90,22 @@ test('a host outside the list fails the call, and a redirect there is refused', 
   expect(await sent[0]?.redirect?.('https://ads.test/')).toEqual({ cookie: '' });
 });
 
+test.each([
+  { length: 2 ** 21, truncated: false },
+  { length: 2 ** 21 + 1, truncated: true },
+  { length: Infinity, truncated: true },
+])('of a text of $length bytes only what is shown is taken in', async ({ length, truncated }) => {
+  const session = {
+    request: async ({ mostBytes = Infinity }: SessionRequest) => ({
+      status: 200,
+      body: new Uint8Array(Math.min(length, mostBytes)),
+    }),
+  } as unknown as ShellSession;
+  const requests = new WebRequestProxy({ session, config, loadCredential: () => null });
+  const text = await requests.readText('http://www.harbel.test/text');
+  expect(text).toEqual({ status: 200, content: '\0'.repeat(2 ** 21), truncated });
+});
+
 test('the token of an account that has ended is not kept for the next one', async () => {
   const { requests, cookies } = proxy();
   const late = requests.readSessionToken();

@@ -100,6 +100,7 @@ export class WebRequestProxy {
       method: 'GET',
       headers: {},
       cookie: null,
+      mostBytes: mostShown + 1,
       redirect: async target => (isFromService(target) ? { cookie: '' } : 'refuse'),
     });
     const truncated = body.length > mostShown;

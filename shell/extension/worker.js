@@ -12,7 +12,7 @@ globalThis.desktop = {
       return {
         status: response.status,
         headers: Object.fromEntries(response.headers),
-        body: await pack(request.onlyHead ? '' : await response.arrayBuffer()),
+        body: await pack(request.onlyHead ? '' : await bodyOf(response, request.mostBytes)),
       };
     });
   },
@@ -100,6 +100,18 @@ async function exchange({ id, url, method, headers, credentials, body }, take) {
   } finally {
     running.delete(id);
   }
+}
+
+async function bodyOf(response, mostBytes) {
+  if (mostBytes === undefined || !response.body) return response.arrayBuffer();
+  const pieces = [];
+  let missing = mostBytes;
+  for await (const piece of response.body) {
+    pieces.push(piece);
+    missing -= piece.length;
+    if (missing <= 0) break;
+  }
+  return new Blob(pieces).slice(0, mostBytes);
 }
 
 /** The debugging pipe takes a hundred times longer for a text than a socket does, so it gets short ones. */

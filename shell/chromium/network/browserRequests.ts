@@ -69,7 +69,7 @@ export class BrowserRequests {
     const worker = await extension.worker;
     if (!this.watched.has(worker)) this.watched.set(worker, this.watch(worker));
     await this.watched.get(worker);
-    const { url, method, headers, body, signal, onlyHead } = exchange;
+    const { url, method, headers, body, signal, onlyHead, mostBytes } = exchange;
     signal?.throwIfAborted();
     const id = String(++this.lastId);
     const running: RunningExchange = { ...exchange, stopExplaining: this.explain(worker) };
@@ -86,6 +86,7 @@ export class BrowserRequests {
         method,
         headers,
         onlyHead,
+        mostBytes,
         credentials: exchange.cookie === null ? 'omit' : 'include',
         body: body === undefined ? null : Buffer.from(body as string).toString('base64'),
       });

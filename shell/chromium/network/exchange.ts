@@ -11,6 +11,7 @@ export interface Exchange {
   isOnce?: boolean;
   isAnonymous?: boolean;
   onlyHead?: boolean;
+  mostBytes?: number;
 }
 
 /** A redirect. The same body goes to the new address, unless the method has changed. */

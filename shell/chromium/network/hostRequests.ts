@@ -1,7 +1,16 @@
 import { Agent as HttpAgent, request as httpRequest, type IncomingMessage } from 'node:http';
 import { Agent as HttpsAgent, request as httpsRequest } from 'node:https';
+import { pipeline, type Transform } from 'node:stream';
 import { promisify } from 'node:util';
-import { brotliDecompress, gunzip, inflate } from 'node:zlib';
+import {
+  brotliDecompress,
+  constants,
+  createBrotliDecompress,
+  createGunzip,
+  createInflate,
+  gunzip,
+  inflate,
+} from 'node:zlib';
 import { giveUpAfter } from '../../../common/limit';
 import { lookupAsBrowsers } from '../../loopback';
 import type { Headers } from '../../types';
@@ -36,6 +45,13 @@ const unpackers: Record<string, (bytes: Buffer) => Promise<Buffer>> = {
   deflate: promisify(inflate),
 };
 
+/** For a body of which only the beginning is wanted. An empty one is no failure, either. */
+const unpackingStreams: Record<string, () => Transform> = {
+  gzip: () => createGunzip({ finishFlush: constants.Z_SYNC_FLUSH }),
+  br: () => createBrotliDecompress({ finishFlush: constants.BROTLI_OPERATION_FLUSH }),
+  deflate: () => createInflate({ finishFlush: constants.Z_SYNC_FLUSH }),
+};
+
 /** Requests that this process sends by itself, over connections that are kept. */
 export class HostRequests {
   /** What lies idle for longer may be dead without a word. */
@@ -57,7 +73,7 @@ export class HostRequests {
     });
     const { 'set-cookie': setCookies, ...own } = response.headers;
     const [body] = await Promise.all([
-      exchange.onlyHead ? dropBody(response) : bodyOf(response),
+      exchange.onlyHead ? dropBody(response) : bodyOf(response, exchange.mostBytes),
       exchange.cookie !== null && setCookies && this.needs.cookies.keep(exchange.url, setCookies),
     ]);
     const status = response.statusCode!;
@@ -142,8 +158,27 @@ function dropBody(response: IncomingMessage): Uint8Array {
   return new Uint8Array();
 }
 
-async function bodyOf(response: IncomingMessage): Promise<Uint8Array> {
+async function bodyOf(response: IncomingMessage, mostBytes?: number): Promise<Uint8Array> {
+  const encoding = response.headers['content-encoding'] ?? '';
+  if (mostBytes !== undefined) return beginningOf(response, encoding, mostBytes);
   const bytes = Buffer.concat(await response.toArray());
-  const unpack = bytes.length ? unpackers[response.headers['content-encoding'] ?? ''] : undefined;
+  const unpack = bytes.length ? unpackers[encoding] : undefined;
   return unpack ? unpack(bytes) : bytes;
+}
+
+/** Unpacked as it comes: few packed bytes may hold gigabytes. */
+async function beginningOf(
+  response: IncomingMessage,
+  encoding: string,
+  mostBytes: number,
+): Promise<Uint8Array> {
+  const unpacking = unpackingStreams[encoding]?.();
+  const pieces: Buffer[] = [];
+  let missing = mostBytes;
+  for await (const piece of unpacking ? pipeline(response, unpacking, () => {}) : response) {
+    pieces.push(piece);
+    missing -= piece.length;
+    if (missing <= 0) break;
+  }
+  return Buffer.concat(pieces).subarray(0, mostBytes);
 }

@@ -5,6 +5,7 @@ import type { AddressInfo, Socket } from 'node:net';
 import path from 'node:path';
 import { pipeline, Readable } from 'node:stream';
 import { text } from 'node:stream/consumers';
+import { createGzip } from 'node:zlib';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import { TestBrowser } from '../../../e2e/testBrowser';
 import { Extension } from '../extension';
@@ -38,6 +39,11 @@ const site = createServer(async (request, response) => {
   if (pathname === '/unanswered') socket.destroy();
   if (pathname === '/endless') {
     pipeline(Readable.from(endless()), response, () => endedAnswers++);
+    return;
+  }
+  if (pathname === '/packed') {
+    response.setHeader('content-encoding', 'gzip');
+    pipeline(Readable.from(endless()), createGzip(), response, () => endedAnswers++);
     return;
   }
   for (const line of searchParams.getAll('cookie')) response.appendHeader('set-cookie', asBytes(line));
@@ -210,6 +216,15 @@ test('an answer of which only the head is wanted is not read to its end', async 
     return { status, length: body.length };
   });
   expect(answers).toEqual([0, 1].map(() => ({ status: 200, length: 0 })));
+  await expect.poll(() => endedAnswers).toBe(2);
+});
+
+test.each(['/endless', '/packed'])('of %s only as much comes as is wanted', async path => {
+  endedAnswers = 0;
+  const lengths = await byBothWays(
+    async site => (await ask(site + path, { mostBytes: 100_000 })).body.length,
+  );
+  expect(lengths).toEqual([100_000, 100_000]);
   await expect.poll(() => endedAnswers).toBe(2);
 });
 
