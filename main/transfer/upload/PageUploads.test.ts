@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import { CloudClient } from '../../../cloud/client/CloudClient';
 import type { LoggedRequest } from '../../../cloud/control/RequestLog';
 import { type RunningCloud, runCloud } from '../../../cloud/runCloud';
@@ -26,6 +26,7 @@ const threads = new HashThreads();
 const newPage = () =>
   ({ destroyed: false, closed: new Signal(), navigated: new Signal<[string]>() }) as unknown as ShellPage;
 const page = newPage();
+const monitor = new Monitor();
 const startCloud = () => runCloud({ folder: path.join(folder, 'cloud'), port: 0, log: () => {} });
 let cloud: RunningCloud;
 let user: CloudClient;
@@ -42,7 +43,7 @@ beforeAll(async () => {
   dirKey = (await user.call(harbelOrdiskClient.DiskUserInfoGet, {})).main_dir_key;
   service = new UploadService({
     engine: upload(threads),
-    monitor: new Monitor(),
+    monitor,
     version: '1.0.0',
     poolSize: 4,
   });
@@ -142,6 +143,19 @@ test('a file gets into the cloud, though that is gone for a while', async () => 
   cloud = await startCloud();
   expect(await ended('a.bin')).toMatchObject({ status: 'completed', loadedBytes: size });
   expect(await isInCloud()).toBe(true);
+});
+
+test('the first sign of life of an upload is measured once, before anything has arrived', async () => {
+  const measured = vi.spyOn(monitor, 'recordTransferPerf');
+  const names = () => measured.mock.calls.map(([, name]) => name);
+  const { input } = await granted('measured', 5 * blockSize);
+  measured.mockClear();
+  await user.control('PUT', 'faults', [{ match: { path: uploadPaths.open }, held: true }]);
+  await uploads.start(page, input);
+  await expect.poll(names).toEqual(['nativeFirstFrame']);
+  await user.control('PUT', 'faults', []);
+  await ended('measured');
+  expect(names()).toEqual(['nativeFirstFrame', 'nativeUpload']);
 });
 
 test.for([

@@ -18,7 +18,8 @@ interface UploadTask extends LiveTask {
   /** The engine's number of it. */
   nativeId: number;
   serverName: string;
-  uploadedSize: number;
+  /** Nothing before its first sign of life. */
+  uploadedSize?: number;
 }
 
 /** Files on their way into the cloud. */
@@ -37,7 +38,6 @@ export class UploadTasks {
       callback,
       nativeId: this.createNative(fileId, uin, order),
       serverName: uploadInfo.serverName,
-      uploadedSize: 0,
       createdAt: performance.now(),
     };
     this.byNativeId.set(task.nativeId, task);
@@ -83,9 +83,9 @@ export class UploadTasks {
     const task = this.byNativeId.get(taskId);
     if (!task) return;
     const { monitor } = this.needs;
-    if (uploadedSize && !task.uploadedSize)
+    if (task.uploadedSize === undefined)
       monitor.recordTransferPerf('upload', 'nativeFirstFrame', performance.now() - task.createdAt);
-    monitor.addTransferPerfBytes('upload', uploadedSize - task.uploadedSize);
+    monitor.addTransferPerfBytes('upload', uploadedSize - (task.uploadedSize ?? 0));
     task.uploadedSize = uploadedSize;
     this.live.advance(task, uploadedSize, {
       type: 'process',
