@@ -1,7 +1,9 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { readFile } from 'node:fs/promises';
+import { type AddressInfo, createServer } from 'node:net';
 import type { Frame } from 'playwright-core';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest';
 import { channels } from '../bridge/channels';
 import { uploadFile } from '../cloud/client/uploadFile';
 import { heard } from './bridge';
@@ -95,13 +97,21 @@ test.skipIf(!isInstalled('mpv'))('a film that cannot be shown says so, and the n
 test.skipIf(!isInstalled('mpv'))(
   "a film plays also when the service's own copy of it can't be had",
   async () => {
-    const fields = {
-      hd_video_exists: true,
-      hd_video_play_info: { https_cospath: 'http://localhost:9/film' },
-    };
-    await files.cloud.control('PUT', 'faults', [{ match: { path: '/api/v3/transcode/' }, fields, times: 1 }]);
-    await open(sailing);
-    await shows(sailing);
+    const silent = createServer().listen(0, 'localhost');
+    await once(silent, 'listening');
+    onTestFinished(() => void silent.close());
+    for (const [name, port] of [
+      [sailing, 9],
+      [other, (silent.address() as AddressInfo).port],
+    ] as const) {
+      const hd_video_play_info = { https_cospath: `http://localhost:${port}/film` };
+      const fields = { hd_video_exists: true, hd_video_play_info };
+      await files.cloud.control('PUT', 'faults', [
+        { match: { path: '/api/v3/transcode/' }, fields, times: 1 },
+      ]);
+      await open(name);
+      await shows(name);
+    }
   },
 );
 

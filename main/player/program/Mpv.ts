@@ -32,6 +32,8 @@ export interface Film {
   title: string;
   /** `name=value` */
   cookie: string;
+  /** In seconds: how long its server may be silent. */
+  patience?: number;
 }
 
 /** In seconds. While a film can't be reached, the pauses between two tries grow up to this; then it has ended. */
@@ -76,7 +78,7 @@ export class Mpv extends EventEmitter<{ ready: []; shown: []; ended: [isOver: bo
   }
 
   /** Comes back when the film is shown, or when it never will be. */
-  async play({ address, title, cookie }: Film): Promise<void> {
+  async play({ address, title, cookie, patience }: Film): Promise<void> {
     this.state = 'loading';
     const target = new URL(address);
     if (isLoopback(target.hostname)) {
@@ -89,6 +91,7 @@ export class Mpv extends EventEmitter<{ ready: []; shown: []; ended: [isOver: bo
     const cookies = `${cookie}; path=/; domain=${target.host}`;
     const reaching = { reconnect_delay_max: longestPause, ...(cookie && { cookies }) };
     this.command(['set_property', 'stream-lavf-o', reaching]);
+    if (patience) this.command(['set_property', 'network-timeout', patience]);
     this.command(['set_property', 'force-media-title', title]);
     // A sound would have no window else, and nothing to stop it with.
     // By name: their order has changed.

@@ -22,6 +22,9 @@ function end(code: number, reason?: string): never {
   process.exit(code);
 }
 
+/** In seconds, for a server while there is another address. The host gives up after half a minute. */
+const patience = 10;
+
 const cannotShow = "mpv can't show the film";
 
 function startMpv(): Mpv {
@@ -54,7 +57,12 @@ async function play(film: PlayRecord): Promise<void> {
   for (const address of addresses) {
     endFilm();
     const player = mpv;
-    await player.play({ address: new URL(address), title: film.filename, cookie: film.cookie });
+    await player.play({
+      address: new URL(address),
+      title: film.filename,
+      cookie: film.cookie,
+      patience: address === addresses.at(-1) ? undefined : patience,
+    });
     if (player.state === 'playing' || player !== mpv) return;
   }
   end(1, cannotShow);
