@@ -37,9 +37,10 @@ export class SearchApi {
       );
     // All hits of a page may be of kinds that this client doesn't know.
     const page = await passEmptyPages(serverContext, read, ({ hits, total, hasMore, serverContext: next }) =>
-      !hits.length && total > 0 && hasMore ? next : undefined,
+      !hits.length && (total > 0 || serverContext) && hasMore ? next : undefined,
     );
-    // Without a place to go on from, the first page would come again.
-    return { ...page, hasMore: page.hasMore && page.serverContext !== '' };
+    // Without a place to go on from, the first page would come again. And behind pages without hits nothing follows, whether
+    // or not the service says so.
+    return { ...page, hasMore: page.hasMore && page.hits.length > 0 && page.serverContext !== '' };
   }
 }

@@ -64,6 +64,15 @@ test('an answer that names no place to go on from is the last, and no hit comes 
   expect(names()).toHaveLength(3);
 });
 
+test('a page without hits is the last, also when the service does not say so', async () => {
+  const { drive, search, list } = await searchingPage(60);
+  await search.search('文件');
+  const fields = { search_result_list: [], finish_flag: 0, server_context: 'end' };
+  await drive.user.control('PUT', 'faults', [{ match: drive.own('FileSearchbyKeyWord'), times: 9, fields }]);
+  await search.loadMore();
+  expect(list()).toMatchObject({ hasMore: false, items: { length: 50 } });
+});
+
 test('a failed search leaves only what was found for the same keyword', async () => {
   const { drive, search, list, names } = await searchingPage(60);
   await search.search('文件');
