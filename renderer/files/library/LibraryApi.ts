@@ -45,7 +45,8 @@ export class LibraryApi {
     const answer = await passEmptyPages(version, read, ({ FileItem_items, finish_flag, server_version }) =>
       FileItem_items?.length || finish_flag ? undefined : server_version,
     );
-    return toPage(answer, answer.finish_flag === true);
+    // Without a place to go on from, the first page would come again, for ever.
+    return toPage(answer, answer.finish_flag === true || !answer.server_version);
   }
 
   /** Those that were marked last. */

@@ -94,6 +94,14 @@ test('a page without any files leads to the next one', async () => {
   expect(view()).toMatchObject({ finished: true, items: { length: 150 } });
 });
 
+test('an answer that names no place to go on from is the last', async () => {
+  const { drive, library, view } = await musicView(50);
+  const fields = { finish_flag: 0, server_version: '' };
+  await drive.user.control('PUT', 'faults', [{ match: drive.own('LibNewPageListGet'), fields }]);
+  await library.refreshView('music');
+  expect(view()).toMatchObject({ finished: true, items: { length: 50 } });
+});
+
 test('a file of which the service names no folder is listed all the same', async () => {
   const { drive, library, view } = await musicView(1);
   const match = drive.own('LibNewPageListGet');
