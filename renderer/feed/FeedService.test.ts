@@ -149,6 +149,17 @@ test('after a long look back the newest days show at once, without what was hidd
   expect(entries()).toEqual(days.flatMap(day => day.entries).filter(entry => entry.feedId !== hidden.feedId));
 });
 
+test('the last list shows at once also where the service writes flags as numbers', async () => {
+  const { drive, openPage } = await activeAccount(3);
+  const match = drive.own('GetRecentFeedDayList');
+  await drive.user.control('PUT', 'faults', [{ match, fields: { has_more: 1 } }]);
+  await openPage().feed.initializeRecent();
+  const { feed, list } = openPage();
+  const load = feed.initializeRecent();
+  expect(list().days).toHaveLength(3);
+  await load;
+});
+
 test('an answer that names days without their rows takes nothing away', async () => {
   const { drive, openPage } = await activeAccount(3);
   const { feed, entries } = openPage();

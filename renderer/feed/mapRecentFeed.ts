@@ -31,7 +31,8 @@ export function mapRecentFeedDays({ feed_list = [] }: Loose<FeedDayListAnswer>):
 const mapDay = (day: Loose<FeedDay>): RecentFeedDay => ({
   dayId: needed(day.day_feed_id),
   dayServerVersion: day.has_more ? needed(day.day_server_version) : (day.day_server_version ?? ''),
-  hasMore: day.has_more ?? false,
+  // Some services write it as a number, and then the list that is kept for the next time would count as damaged.
+  hasMore: Boolean(day.has_more),
   entries: (day.feed_items ?? []).flatMap(mapFeedItem),
 });
 
