@@ -181,6 +181,20 @@ test('the list ends with the last day, also when the service does not say that i
   expect(list()).toMatchObject({ finished: true, days: { length: 3 } });
 });
 
+test('an answer that names no place to go on from is the last', async () => {
+  const { drive, openPage } = await activeAccount(3);
+  const { feed, list, entries } = openPage();
+  const fields = { finish_flag: 0, server_version: null };
+  const faults = ['GetRecentFeedDayList', 'PageGetRecentFeedDetail'].map(name => ({
+    match: drive.own(name),
+    fields,
+  }));
+  await drive.user.control('PUT', 'faults', faults);
+  await feed.initializeRecent();
+  expect(list()).toMatchObject({ finished: true, days: { length: 3 } });
+  expect(await feed.loadFeedFiles(entries()[0]!)).not.toEqual([]);
+});
+
 test('the files of a group end where nothing follows, also when the service does not say so', async () => {
   const { drive, openPage } = await activeAccount(1);
   const { feed, entries } = openPage();

@@ -137,9 +137,10 @@ export class FeedService {
         const answer = await this.needs.api.getFeedDetail(feedId, version, filesAtOnce);
         const found = answer.feed_info?.file_list ?? [];
         files.push(...found.map(file => mapFeedFile(file, { feedId, feedMtime, feedType, source })));
+        const { finish_flag, server_version: next } = answer;
         // The service may never say which page is the last.
-        if (answer.finish_flag || (!found.length && answer.server_version === version)) break;
-        version = needed(answer.server_version);
+        if (finish_flag || !next || (!found.length && next === version)) break;
+        version = next;
       }
       return files;
     } catch (cause) {
@@ -231,13 +232,13 @@ export class FeedService {
     // damaged, and what is known stays.
     if (answer.feed_list?.length)
       needed(answer.feed_list.find(day => day.feed_items || !('feed_items' in day)));
-    const page = {
+    const { server_version: serverVersion = '', finish_flag } = answer;
+    // Without a place to go on from, the newest days would come again.
+    return {
       days: mapRecentFeedDays(answer),
-      serverVersion: answer.server_version ?? '',
-      finished: answer.finish_flag === true,
+      serverVersion,
+      finished: finish_flag === true || !serverVersion,
     };
-    if (hasRows(page) && !page.finished) needed(answer.server_version);
-    return page;
   }
 
   private async moreOf({ dayId, dayServerVersion }: RecentFeedDay): Promise<RecentFeedDay> {
