@@ -300,6 +300,16 @@ test('a photo that was deleted elsewhere vanishes, also when an older one has co
   }
 });
 
+test('albums show, and at once the next time, where the service leaves out what is zero and writes flags as numbers', async () => {
+  const { drive, openPage } = await openLibrary();
+  const groups = [{ group_name: '未分组', pic_count: 3, top_flag: 1 }];
+  await drive.user.control('PUT', 'faults', [{ match: drive.own('LibGetPicGroup'), fields: { groups } }]);
+  await openPage().service.loadGroups();
+  const { service, shown } = openPage();
+  service.prepare();
+  expect(shown().groups).toMatchObject([{ groupId: 0, totalCount: 3 }]);
+});
+
 test('albums change at once, and change back when the service refuses', async () => {
   const { drive, album, inAlbum, openPage } = await openLibrary();
   const { service, shown } = openPage();

@@ -12,13 +12,15 @@ const thumbUrlOf = (info: Loose<LibFileEntry>['ext_info']): string =>
 export function mapAlbumGroup(group: Loose<PicGroup>): AlbumGroup {
   const { total_count: totalCount = 0, pic_count: picCount = 0, video_count: videoCount = 0 } = group;
   return {
-    groupId: needed(group.group_id),
+    // 0 holds the photos that are in no album, and some services leave out whatever is zero.
+    groupId: group.group_id ?? 0,
     groupName: group.group_name ?? '',
     totalCount: totalCount > 0 ? totalCount : picCount + videoCount,
     picCount,
     videoCount,
     coverUrl: thumbUrlOf(group.file_item?.ext_info),
-    topFlag: group.top_flag ?? false,
+    // Some services write it as a number, and then the albums that are kept for the next time would count as damaged.
+    topFlag: Boolean(group.top_flag),
   };
 }
 
