@@ -310,6 +310,16 @@ test('albums show, and at once the next time, where the service leaves out what 
   expect(shown().groups).toMatchObject([{ groupId: 0, totalCount: 3 }]);
 });
 
+test('photos of which the service names no folder show in their album all the same', async () => {
+  const { drive, album, openPage } = await openLibrary();
+  const { service, shown } = openPage();
+  await drive.user.control('PUT', 'faults', [
+    { match: drive.own('LibNewPageListGet'), fields: { pdir_key: null } },
+  ]);
+  await service.enterGroup(album);
+  expect(shown().groupPhotos.photos).toHaveLength(100);
+});
+
 test('albums change at once, and change back when the service refuses', async () => {
   const { drive, album, inAlbum, openPage } = await openLibrary();
   const { service, shown } = openPage();

@@ -25,7 +25,7 @@ export function mapAlbumGroup(group: Loose<PicGroup>): AlbumGroup {
 }
 
 export function mapAlbumPhoto({ ext_info: info, ...file }: Loose<LibFileEntry>): AlbumPhoto {
-  const id = { fileId: needed(file.file_id), pdirKey: needed(file.pdir_key) };
+  const id = { fileId: needed(file.file_id), pdirKey: file.pdir_key ?? '' };
   return {
     key: photoKey(id),
     ...id,
