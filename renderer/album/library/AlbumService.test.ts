@@ -6,6 +6,7 @@ import { harbelFileLibClient } from '../../../common/wire/harbelFileLibClient';
 import { harbelOrdiskClient } from '../../../common/wire/harbelOrdiskClient';
 import { openTestDrive } from '../../../e2e/testDrive';
 import { createRequestService } from '../../foundation/request/RequestService';
+import { albumActions } from '../albumSlice';
 import { AlbumApi } from './AlbumApi';
 import { AlbumLocalStore } from './AlbumLocalStore';
 import { AlbumService } from './AlbumService';
@@ -401,6 +402,26 @@ test('photos show in their new album also when the service lists them there late
   await expect.poll(() => shown().groupPhotos.loading).toBe(false);
   await drive.user.control('PUT', 'faults', []);
   await expect.poll(() => shown().groupPhotos.photos, { timeout: 10_000 }).toHaveLength(3);
+});
+
+test('a sign-out while photos move ends the look at what has come of it', async () => {
+  const { album, openPage, holdUp } = await openLibrary();
+  const { service, store, shown } = openPage();
+  await service.loadGroups();
+  await service.enterGroup(album);
+  const answer = holdUp('LibBatchMovePicToGroup');
+  const move = service.movePhotosToGroup(album, 0, shown().groupPhotos.photos);
+  await expect.poll(answer.isHeld).toBe(true);
+  service.dispose();
+  store.dispatch(albumActions.reset());
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const snapshots = vi.spyOn(AlbumLocalStore.prototype, 'getSnapshot');
+  onTestFinished(() => snapshots.mockRestore());
+  answer.release();
+  await move;
+  expect(snapshots).not.toHaveBeenCalled();
+  expect(vi.getTimerCount()).toBe(0);
 });
 
 test('uploaded photos join their album, also beside others that were uploaded before and are in it already', async () => {

@@ -47,7 +47,10 @@ export class AlbumService {
   // Screens hand these on as they are.
   loadGroups = () => this.groups.load();
   refreshGroups = () => this.groups.refresh();
-  syncGroups = () => this.groups.sync();
+  syncGroups = async (): Promise<void> => {
+    // After a sign-out nothing counts as loaded any more, and what is kept would be read again and again.
+    if (!this.isOver) await this.groups.sync();
+  };
   createGroup = (name: string) => this.groups.create(name);
   renameGroup = (groupId: number, oldName: string, newName: string) =>
     this.groups.rename(groupId, oldName, newName);
@@ -108,7 +111,8 @@ export class AlbumService {
       const changed = [this.opened.get(dstGroupId), ...(hasMoved ? [] : [source])];
       for (const list of changed) void list?.catchUp().catch(() => {});
       clearTimeout(this.lateLook);
-      this.lateLook = setTimeout(() => void this.catchUp().then(this.syncGroups), toldAfter);
+      if (!this.isOver)
+        this.lateLook = setTimeout(() => void this.catchUp().then(this.syncGroups), toldAfter);
     }
   };
 
