@@ -404,6 +404,16 @@ test('photos show in their new album also when the service lists them there late
   await expect.poll(() => shown().groupPhotos.photos, { timeout: 10_000 }).toHaveLength(3);
 });
 
+test('when all photos on the screen have moved, the older ones of the album take their place at once', async () => {
+  const { album, openPage } = await openLibrary();
+  const { service, shown } = openPage();
+  await service.enterGroup(album);
+  // Without the later look at what has come of the move.
+  vi.spyOn(service, 'catchUp').mockResolvedValue();
+  await service.movePhotosToGroup(album, 0, shown().groupPhotos.photos);
+  await expect.poll(() => shown().groupPhotos.photos).toHaveLength(100);
+});
+
 test('a sign-out while photos move ends the look at what has come of it', async () => {
   const { album, openPage, holdUp } = await openLibrary();
   const { service, store, shown } = openPage();

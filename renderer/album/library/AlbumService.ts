@@ -102,6 +102,8 @@ export class AlbumService {
         ),
       );
       hasMoved = true;
+      // Nobody scrolls an empty list.
+      if (!source.state.photos.length) void source.loadMore().catch(() => {});
     } catch (cause) {
       throw new AlbumListFailedError(cause);
     } finally {
