@@ -10,6 +10,7 @@ import { albumActions } from '../albumSlice';
 import { AlbumApi } from './AlbumApi';
 import { AlbumLocalStore } from './AlbumLocalStore';
 import { AlbumService } from './AlbumService';
+import { mapAlbumPhoto } from './mapAlbums';
 import { UploadedPhotos } from './UploadedPhotos';
 
 let cloud: TestCloud;
@@ -241,6 +242,19 @@ test('an empty page of an album is the last, also when the service does not say 
   const fields = { FileItem_items: [], finish_flag: 1 };
   await drive.user.control('PUT', 'faults', [{ match: drive.own('LibNewPageListGet'), fields }]);
   expect(await openPage().service.listGroupPhotosPage(album)).toMatchObject({ finished: true });
+});
+
+test('a short album stays at its end, also when the service does not say which page is the last', async () => {
+  const { drive, inLibrary, openPage } = await openLibrary();
+  const { service, shown } = openPage();
+  const { groupId } = await service.createGroup('家');
+  await service.movePhotosToGroup(0, groupId, (await inLibrary()).slice(0, 3).map(mapAlbumPhoto));
+  const match = drive.own('LibNewPageListGet');
+  await drive.user.control('PUT', 'faults', [{ match, fields: { finish_flag: 1 } }]);
+  await service.enterGroup(groupId);
+  await service.loadMorePhotos();
+  await service.revalidateGroupPhotos(groupId);
+  expect(shown().groupPhotos).toMatchObject({ finished: true, photos: { length: 3 } });
 });
 
 test('what changes elsewhere moves nothing on the screen, and nothing is missing at the end', async () => {

@@ -320,9 +320,11 @@ export class PhotoLoader {
   private confirm(page: PhotoPage, counts: string | undefined): void {
     this.isCurrent = true;
     const { loaded } = this;
+    // The service may never say which page is the last.
+    const isWhole = loaded.finished && Boolean(counts && this.counts);
     if (page.serverVersion && (!loaded.serverVersion || loaded.photos.length <= page.items.length)) {
       loaded.serverVersion = page.serverVersion;
-      loaded.finished = page.finished;
+      loaded.finished = page.finished || isWhole;
       if (loaded.finished !== this.state.finished) this.show();
     }
     if (counts === undefined || counts === this.counts) return;
