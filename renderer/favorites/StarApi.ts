@@ -50,6 +50,7 @@ export class StarApi {
         to_modify_mtime: true,
       },
     });
-    return file.map(({ file_id = '', ret = 0 }) => ({ fileId: file_id, ret }));
+    // A result that names no file is that of the one at its place.
+    return file.map(({ file_id, ret = 0 }, at) => ({ fileId: file_id || (files[at]?.fileId ?? ''), ret }));
   }
 }

@@ -45,6 +45,13 @@ for (const fields of [{ ret: null }, { file: [] }]) {
   });
 }
 
+test('a file that is refused without its name does not count as marked', async () => {
+  const { drive, files, stars } = await folderOf(1);
+  const fields = { file: [{ ret: 1000 }] };
+  await drive.user.control('PUT', 'faults', [{ match: drive.own('DiskFileStarSet'), fields }]);
+  expect(await stars.setStarBatch(files, true)).toMatchObject({ succeeded: [], failed: [files[0]!.key] });
+});
+
 test('a request that fails ends the batch, and what was marked before stays', async () => {
   const { drive, files, stars } = await folderOf(250);
   await drive.user.control('PUT', 'faults', [
