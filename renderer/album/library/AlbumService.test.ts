@@ -237,12 +237,16 @@ test('an album whose first page comes without photos shows those behind it', asy
   expect(shown().groupPhotos.photos).toHaveLength(100);
 });
 
-test('an empty page of an album is the last, also when the service does not say so', async () => {
-  const { drive, album, openPage } = await openLibrary();
-  const fields = { FileItem_items: [], finish_flag: 1 };
-  await drive.user.control('PUT', 'faults', [{ match: drive.own('LibNewPageListGet'), fields }]);
-  expect(await openPage().service.listGroupPhotosPage(album)).toMatchObject({ finished: true });
-});
+for (const { page, fields } of [
+  { page: 'an empty page of an album', fields: { FileItem_items: [], finish_flag: 1 } },
+  { page: 'a page that names no place to go on from', fields: { finish_flag: 0, server_version: '' } },
+]) {
+  test(`${page} is the last, also when the service does not say so`, async () => {
+    const { drive, album, openPage } = await openLibrary();
+    await drive.user.control('PUT', 'faults', [{ match: drive.own('LibNewPageListGet'), fields }]);
+    expect(await openPage().service.listGroupPhotosPage(album)).toMatchObject({ finished: true });
+  });
+}
 
 test('a short album stays at its end, also when the service does not say which page is the last', async () => {
   const { drive, inLibrary, openPage } = await openLibrary();

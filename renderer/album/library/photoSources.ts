@@ -33,6 +33,8 @@ export const groupPhotosOf = (api: AlbumApi, groupId: number): PhotoSource => ({
 export async function readGroupPage(api: AlbumApi, groupId: number, localVersion = '') {
   const query = { libId, groupId, sortType, localVersion, count, isDescOrder: true };
   const { items, finishFlag, serverVersion } = await api.listPhotos(query);
-  // Behind an empty page nothing follows, whether or not the service says so.
-  return { items: items.map(mapAlbumPhoto), finished: finishFlag || !items.length, serverVersion };
+  // Behind an empty page nothing follows, whether or not the service says so. Without a place to go on from, the first page
+  // would come again.
+  const finished = finishFlag || !items.length || !serverVersion;
+  return { items: items.map(mapAlbumPhoto), finished, serverVersion };
 }
