@@ -9,6 +9,12 @@ test.each([end, end / 1000])('a membership ends in 2030, told as %d', told => {
   expect(vipInfo).toMatchObject({ vipEndTime: end, superVipEndTime: end });
 });
 
+test('flags that come as numbers are read as flags', () => {
+  const flag = 1 as unknown as boolean;
+  const info = toUserInfoReply({ is_pwd_open: flag, harbel_vip_info: { super_vip: flag } });
+  expect(info).toMatchObject({ isPwdOpen: true, vipInfo: { isSuperVip: true, isVip: false } });
+});
+
 test('a tier above the second counts as that', () => {
   expect(toUserInfoReply({ harbel_flag: 3 })).toMatchObject({ vipType: 2 });
 });

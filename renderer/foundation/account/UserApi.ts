@@ -106,21 +106,22 @@ export function toUserInfoReply(reply: Loose<UserInfoAnswer>): UserInfoReply {
     pageSize: reply.page_size ?? 0,
     // There are higher tiers than the two that people are shown.
     vipType: Math.min(reply.harbel_flag || (vip.super_vip ? 2 : vip.harbel_vip ? 1 : 0), 2),
-    isPwdOpen: reply.is_pwd_open ?? false,
+    // Some services write flags as numbers. The host, and what is kept of the account, know only true and false.
+    isPwdOpen: Boolean(reply.is_pwd_open),
     spaceCleanInfo: {
       userStatus: clean.user_status ?? 0,
       leftCleaningDays: clean.left_cleaning_days ?? 0,
       leftFrozenDays: clean.left_frozen_days ?? 0,
     },
     vipInfo: {
-      isVip: vip.harbel_vip ?? false,
-      isSuperVip: vip.super_vip ?? false,
-      oldVip: vip.old_harbel_vip ?? false,
-      oldSuperVip: vip.old_super_vip ?? false,
+      isVip: Boolean(vip.harbel_vip),
+      isSuperVip: Boolean(vip.super_vip),
+      oldVip: Boolean(vip.old_harbel_vip),
+      oldSuperVip: Boolean(vip.old_super_vip),
       vipEndTime: millisecondsOf(vip.harbel_end_time),
       superVipEndTime: millisecondsOf(vip.super_vip_end_time),
       vipLevel: vip.harbel_vip_level_info?.level ?? 0,
-      isYearVip: vip.year_vip ?? false,
+      isYearVip: Boolean(vip.year_vip),
     },
     highSpeedFlowInfo: {
       totalFlowSize: flow.total_flow_size ?? 0,
