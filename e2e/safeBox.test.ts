@@ -104,6 +104,15 @@ test('a locked box stays locked, whatever answers come late', async () => {
   await expectLocked();
 });
 
+test('a row of the box shows no time where the service tells none', async () => {
+  const fields = { dir_mtime: null, file_mtime: null };
+  await cloud.control('PUT', 'faults', [{ match: { name: 'SafeBoxDirFileBatchList' }, fields }]);
+  await unlock();
+  expect(await rowOf(page, '旅行').innerText()).not.toContain('1970');
+  await press('上锁');
+  await expectLocked();
+});
+
 test('a folder goes on being uploaded into the locked box', async () => {
   await unlock();
   await cloud.control('PUT', 'clock', { aheadMs: 6 * minute });

@@ -56,7 +56,8 @@ export function BoxFileList({ folder, leaving, ...view }: BoxFileListProps) {
 }
 
 function toBoxRow(item: DiskItem, bounds: DayBounds): FileRow {
-  const row = { ...toDiskRow(item, undefined, bounds), timeText: formatListTime(item.modifyTime, bounds) };
+  const timeText = item.modifyTime ? formatListTime(item.modifyTime, bounds) : '';
+  const row = { ...toDiskRow(item, undefined, bounds), timeText };
   if (item.isDir) return row;
   const ext = extOfItem(item);
   const fileTypeKind = safeBoxFileKindOf(ext);
