@@ -145,6 +145,13 @@ test('a file that lies in two folders is two hits, and one click selects one of 
   });
   await page.getByRole('row').filter({ hasText: '文件 1.twin' }).first().click(besideName);
   await page.getByText(/已选择\s1\s项/).waitFor();
+  // Each is suggested once.
+  await page.getByRole('button', { name: '全局搜索文件名' }).click();
+  await cloud.fill('/z1.twin', 0);
+  await field.fill('1.twin');
+  await expect.poll(suggested).toHaveLength(3);
+  await press('Escape');
+  await press('Escape');
   await cloud.control('PUT', 'faults', []);
 });
 

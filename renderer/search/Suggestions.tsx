@@ -2,7 +2,7 @@ import { FileThumb } from '../fileList/controls/FileThumb';
 import { fileKindOfItem } from '../fileList/kinds/fileKinds';
 import { translate } from '../foundation/i18n/i18n';
 import { Button, EllipsisText, MarkedText, Tag } from '../kit';
-import type { SearchHit } from './records';
+import { hitIdOf, type SearchHit } from './records';
 import { searchHitToDiskItem } from './searchHitToDiskItem';
 import { suggestionsOf } from './suggestionsOf';
 import {
@@ -38,7 +38,7 @@ export function Suggestions({ keyword, onChoose, onMore }: SuggestionsProps) {
         {status}
       </p>
       {hits.map(hit => (
-        <Suggestion key={hit.key} hit={hit} keyword={keyword} onChoose={onChoose} />
+        <Suggestion key={hitIdOf(hit)} hit={hit} keyword={keyword} onChoose={onChoose} />
       ))}
     </>
   );

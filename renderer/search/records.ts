@@ -13,3 +13,6 @@ export interface SearchHit {
   summary?: string;
   highlightSummary?: string;
 }
+
+/** A file may lie in two folders. */
+export const hitIdOf = ({ key, parentKey }: SearchHit): string => `${key}:${parentKey}`;

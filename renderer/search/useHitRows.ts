@@ -2,11 +2,9 @@ import { useEffect, useMemo } from 'react';
 import { useListRows } from '../fileList/rows/useListRows';
 import { translate } from '../foundation/i18n/i18n';
 import { useAppSelector } from '../foundation/store/appState';
-import type { SearchHit } from './records';
+import { hitIdOf, type SearchHit } from './records';
 import { useSearch } from './useSearch';
 
-/** A file may lie in two folders. */
-const idOf = ({ key, parentKey }: SearchHit) => `${key}:${parentKey}`;
 /** The service knows which hits are best. */
 const inOrder = () => 0;
 export const isFile = ({ type }: SearchHit) => type !== 'note';
@@ -21,7 +19,7 @@ export function useHitRows() {
 
   const hits = useMemo(() => [...files, ...notes], [files, notes]);
   const view = useMemo(() => ({ listKey: keyword, compare: inOrder }), [keyword]);
-  const { rows, selection, selectedItems, clearSelection } = useListRows(hits, idOf, view);
+  const { rows, selection, selectedItems, clearSelection } = useListRows(hits, hitIdOf, view);
   const { reset, set } = selection;
   useEffect(() => reset(), [keyword, reset]);
   const selectedFiles = selectedItems.filter(isFile).length;
@@ -40,7 +38,7 @@ export function useHitRows() {
     /** Few actions are for notes, so all are all files. */
     selection: {
       ...selection,
-      setAll: (isSelected: boolean) => set(new Set(isSelected ? files.map(idOf) : [])),
+      setAll: (isSelected: boolean) => set(new Set(isSelected ? files.map(hitIdOf) : [])),
     },
     selectedHits: selectedItems,
     selectedFiles,
