@@ -25,11 +25,18 @@ const withPrivatePicture = (item: DiskItem): DiskItem => ({
   thumbUrl: item.thumbUrl ? item.thumbUrl + privatePictureMark : undefined,
 });
 
-export function mapListPage({ dir_list = [] }: Loose<SafeListAnswer>, listedKey: string): SafeBoxListPage {
+/** Of a page that was to have so many entries. */
+export function mapListPage(
+  { dir_list = [] }: Loose<SafeListAnswer>,
+  listedKey: string,
+  count: number,
+): SafeBoxListPage {
   const [folder = {}] = dir_list;
+  const items = mapEntries(folder.dir_list, folder.file_list, listedKey).map(withPrivatePicture);
   return {
-    items: mapEntries(folder.dir_list, folder.file_list, listedKey).map(withPrivatePicture),
-    finishFlag: folder.finish_flag ?? true,
+    items,
+    // Not every page tells whether it is the last.
+    finishFlag: folder.finish_flag ?? items.length < count,
     pdirKey: folder.pdir_key ?? '',
   };
 }

@@ -234,6 +234,20 @@ test('a folder that is scrolled while it is listed anew goes on to its end', asy
   expect(box.shown()).toMatchObject({ items: { length: 200 }, finishFlag: false, loading: false });
 });
 
+test('a folder is listed to its end also when no page tells whether it is the last', async () => {
+  const box = openBox({ files: 200 });
+  const usual = box.answers.SafeBoxDirFileBatchList!;
+  box.answers.SafeBoxDirFileBatchList = async data => {
+    const answer = (await usual(data)) as { safe_rsp: { dir_list: Fields[] } };
+    delete answer.safe_rsp.dir_list[0]!.finish_flag;
+    return answer;
+  };
+  await box.service.folder.load('box');
+  for (let tries = 0; tries < 5; tries++) await box.service.folder.loadMore();
+  expect(box.keys()).toEqual(box.held);
+  expect(box.sentOf('SafeBoxDirFileBatchList')).toHaveLength(3);
+});
+
 test('a folder that is being opened is not held up by the news of another', async () => {
   const box = openBox();
   await box.service.folder.load('box');
