@@ -24,6 +24,8 @@ export interface Weather {
   lateMs?: number;
 }
 
+const noSuchNote = 1020;
+
 const rows = new Map(rowsOf(harbelNote, noteRows));
 const sleep = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
 
@@ -50,6 +52,8 @@ export function openTestNotes() {
     weather: (_command: string): Weather => ({}),
     /** An older service replaces whatever it has. */
     isOlder: false,
+    /** What it says of a note that it doesn't have there. */
+    goneCode: noSuchNote,
     groupId: (name: string) => store.noteGroups.add(uid, name).id,
     add: (body: string, title = body, group = 1) =>
       store.notes.add(uid, markdownNoteType, { title, body, group }).id,
@@ -58,6 +62,8 @@ export function openTestNotes() {
       store.notes.change(uid, id, { title, body, group: store.notes.get(uid, id).group_id });
     },
     remove: (id: string) => store.notes.remove(uid, id),
+    /** For good. */
+    clear: (id: string) => store.notes.clear(uid, id),
     bodyOf: (id: string) => store.notes.body(id)!,
     /** The bodies of all notes, the last changed first. */
     bodies: () => notes.list().map(({ id }) => store.notes.body(id)!),
@@ -69,6 +75,8 @@ export function openTestNotes() {
       rmSync(folder, { recursive: true });
     },
   };
+
+  const codeFor = (code: number) => (code === noSuchNote ? notes.goneCode : code);
 
   async function send({ protocol, name, cmd, data = {} }: WebappCall): Promise<object> {
     notes.calls.push(name);
@@ -96,8 +104,10 @@ export function openTestNotes() {
     } catch (error) {
       if (!(error instanceof Refusal)) throw error;
       await sleep(delayMs / 2);
-      throw new RequestProtocolError({ ...about, ret: error.code });
+      throw new RequestProtocolError({ ...about, ret: codeFor(error.code) });
     }
+    const { ret_msg = [], rsp_item_list = [] } = answer as Record<string, { retcode: number }[]>;
+    for (const result of [...ret_msg, ...rsp_item_list]) result.retcode = codeFor(result.retcode);
     await sleep(delayMs / 2);
     if (lost === 'answer') throw new ApiError({ status: 0, url: name });
     return answer;

@@ -5,6 +5,7 @@ import { mapServerError, RequestProtocolError } from '../../foundation/errors';
 import { needed } from '../../foundation/request/needed';
 import type { RequestService } from '../../foundation/request/RequestService';
 import { NoteTooLongError } from '../errors';
+import { notePageSize } from '../noteSlice';
 import type { NoteGroup, NoteItem } from '../records';
 import { mapNoteGroup, mapNoteItem, noteBodyOf, noteContentOf } from './mapNotes';
 
@@ -143,7 +144,18 @@ export class NoteApi {
 
   private async isGoneBy(code: number | undefined, noteId: string): Promise<boolean> {
     if (!isOfNotes(code)) return code === noSuchNote;
-    return !(await this.isThere(noteId)) && this.isThere(noteId, { isFromRecycle: true });
+    if (await this.isThere(noteId)) return false;
+    // One that was deleted for good is neither there nor listed; one that can't be read for another reason is listed.
+    return (await this.isThere(noteId, { isFromRecycle: true })) || !(await this.isListed(noteId));
+  }
+
+  private async isListed(noteId: string): Promise<boolean> {
+    for (let offset = 0; ; ) {
+      const { items, finished } = await this.listNotes(offset, notePageSize);
+      if (items.some(({ serverId }) => serverId === noteId)) return true;
+      if (finished || !items.length) return false;
+      offset += items.length;
+    }
   }
 
   async getGroups(): Promise<NoteGroup[]> {

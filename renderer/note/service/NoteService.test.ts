@@ -257,6 +257,16 @@ test.each<{
     bodies: ['OLD A'],
     calls: ['NoteDetail', 'NoteDetail', 'NoteDetail', 'NoteAdd', 'NoteGroupGet'],
   },
+  {
+    there: 'nothing, also among the deleted ones, and another code for it',
+    elsewhere(id) {
+      notes.remove(id);
+      notes.clear(id);
+      notes.goneCode = 24404;
+    },
+    bodies: ['OLD A'],
+    calls: ['NoteDetail', 'NoteDetail', 'NoteDetail', 'NotePageListGet', 'NoteAdd', 'NoteGroupGet'],
+  },
 ])('when the service has $there, it has $bodies in the end', async ({ elsewhere, bodies, calls, told }) => {
   const id = notes.add('OLD');
   const device = await openList();
