@@ -126,7 +126,10 @@ export class NoteApi {
   async clearNote(noteId: string): Promise<void> {
     const data = { note_ids: [noteId] };
     const { rsp_item_list = [] } = await this.request.webapp({ ...harbelNote.NoteRecycleClear, data });
-    const isDone = rsp_item_list.some(isMissing) && !(await this.isThere(noteId));
+    const isDone =
+      rsp_item_list.some(isMissing) &&
+      !(await this.isThere(noteId, { isFromRecycle: true })) &&
+      !(await this.isThere(noteId));
     if (!isDone) refuseAny(rsp_item_list);
   }
 
@@ -201,7 +204,7 @@ const textFields = ({ noteType, title, summary, content, groupId }: NoteText) =>
 });
 
 /** The service takes a command as a whole and says for each thing in it whether that was done. */
-const isMissing = ({ retcode }: { retcode?: number }) => retcode === noSuchNote;
+const isMissing = ({ retcode }: { retcode?: number }) => retcode === noSuchNote || isOfNotes(retcode);
 
 function refuseAny(results: { retcode?: number }[] = []): void {
   const refused = results.find(({ retcode }) => retcode);

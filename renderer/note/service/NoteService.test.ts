@@ -616,21 +616,27 @@ test.each([
 });
 
 test.each([
-  { command: 'NoteRecycleRestore', work: 'restoreNote', kept: ['a'] },
-  { command: 'NoteRecycleClear', work: 'permanentDeleteNote', kept: [] },
-] as const)('$work can be repeated when its answer got lost', async ({ command, work, kept }) => {
-  const id = notes.add('a');
-  notes.remove(id);
-  const { service } = (await openList()).page;
-  once(command, { lost: 'answer' });
-  const first = expect(service[work](id)).rejects.toThrow('失败');
-  await pass(1);
-  await first;
-  const second = service[work](id);
-  await pass(1);
-  await second;
-  expect({ kept: notes.bodies(), deleted: notes.deleted() }).toEqual({ kept, deleted: [] });
-});
+  { command: 'NoteRecycleRestore', work: 'restoreNote', kept: ['a'], code: 1020 },
+  { command: 'NoteRecycleRestore', work: 'restoreNote', kept: ['a'], code: 24404 },
+  { command: 'NoteRecycleClear', work: 'permanentDeleteNote', kept: [], code: 1020 },
+  { command: 'NoteRecycleClear', work: 'permanentDeleteNote', kept: [], code: 24404 },
+] as const)(
+  '$work can be repeated when its answer got lost ($code)',
+  async ({ command, work, kept, code }) => {
+    notes.goneCode = code;
+    const id = notes.add('a');
+    notes.remove(id);
+    const { service } = (await openList()).page;
+    once(command, { lost: 'answer' });
+    const first = expect(service[work](id)).rejects.toThrow('失败');
+    await pass(1);
+    await first;
+    const second = service[work](id);
+    await pass(1);
+    await second;
+    expect({ kept: notes.bodies(), deleted: notes.deleted() }).toEqual({ kept, deleted: [] });
+  },
+);
 
 test('what an editor tells when its note has just gone is kept in a new one', async () => {
   const id = notes.add('a');
