@@ -19,6 +19,10 @@ const codeOf = (error: unknown) => (error instanceof RequestProtocolError ? erro
 
 export const isRefusedAsNote = (error: unknown): boolean => isOfNotes(codeOf(error));
 
+/** The service doesn't show it there. It may have gone. */
+export const isUnknownNote = (error: unknown): boolean =>
+  codeOf(error) === noSuchNote || isRefusedAsNote(error);
+
 /** Somebody else has saved it since the client has looked. */
 export const isOther = (error: unknown): boolean =>
   error instanceof RequestProtocolError && error.ret === noteIsOther;
@@ -139,8 +143,7 @@ export class NoteApi {
       await this.getDetail(noteId, { isFromRecycle });
       return true;
     } catch (error) {
-      const code = codeOf(error);
-      if (code === noSuchNote || isOfNotes(code)) return false;
+      if (isUnknownNote(error)) return false;
       throw error;
     }
   }

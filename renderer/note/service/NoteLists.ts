@@ -4,13 +4,13 @@ import { NoteDetailFailedError, NoteListFailedError } from '../errors';
 import { noteActions, notePageSize, noteRecycleGroup } from '../noteSlice';
 import type { NoteItem } from '../records';
 import { localNoteItem, unsentFields } from './mapNotes';
-import type { NoteApi, NoteListPage } from './NoteApi';
+import { isUnknownNote, type NoteApi, type NoteListPage } from './NoteApi';
 import { isCurrent, type NoteRecords } from './NoteRecords';
 import type { NoteSaving } from './NoteSaving';
 import type { UnsentNotes } from './unsent';
 
 interface NoteListsNeeds {
-  api: Pick<NoteApi, 'listNotes' | 'getRecycle' | 'getDetail' | 'isGone'>;
+  api: Pick<NoteApi, 'listNotes' | 'getRecycle' | 'getDetail'>;
   store: AppStore;
   records: NoteRecords;
   unsent: UnsentNotes;
@@ -132,7 +132,7 @@ export class NoteLists {
       return await this.fetch(noteId);
     } catch (error) {
       const { cause } = error as Error;
-      if (shown && !(await this.needs.api.isGone(noteId, cause))) throw cause;
+      if (shown && !isUnknownNote(cause)) throw cause;
       if (!shown) this.needs.onUnreadable(error);
       // Somebody has deleted it elsewhere, and somebody may be reading it here.
       if (!note?.isUnsent) return shown;

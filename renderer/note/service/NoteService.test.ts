@@ -638,6 +638,21 @@ test.each([
   },
 );
 
+test('the deleted notes are listed also when the open one was restored elsewhere, whatever code that has', async () => {
+  notes.goneCode = 24404;
+  const ids = ['a', 'b'].map(text => notes.add(text));
+  for (const id of ids) notes.remove(id);
+  const { service, state } = (await openList()).page;
+  void service.lists.switchGroup(-1);
+  await pass(1);
+  service.selectNote(ids[0]!);
+  void notes.device().page.service.restoreNote(ids[0]!);
+  await pass(1);
+  void service.lists.load().catch(() => {});
+  await pass(1);
+  expect(state()).toMatchObject({ error: undefined, selectedNoteId: ids[0], totalCount: 1 });
+});
+
 test('what an editor tells when its note has just gone is kept in a new one', async () => {
   const id = notes.add('a');
   const { service } = (await openList()).page;
