@@ -92,7 +92,8 @@ export class NoteSaving {
     try {
       while (note.isUnsent) await this.save(note);
     } catch (error) {
-      if (!this.refused.has(note)) throw error;
+      // Nothing is left to save of a new title whose note has gone.
+      if (note.isUnsent && !this.refused.has(note)) throw error;
     }
   }
 
@@ -157,7 +158,7 @@ export class NoteSaving {
     } catch (error) {
       const failures = this.failures.get(note) ?? 0;
       this.failures.set(note, failures + 1);
-      if (isRefusedText(error)) this.refused.add(note);
+      if (note.isUnsent && isRefusedText(error)) this.refused.add(note);
       else if (isPending(note)) this.plan(note, 1000 * retries[Math.min(failures, retries.length - 1)]!);
       // It only got a new title here, and somebody else has deleted it.
       else tell(messageOf(error));

@@ -449,6 +449,18 @@ test('a new title for a note that somebody else has deleted waits for nothing, a
   expect(told).toEqual(['修改笔记失败：文件/目录无效']);
 });
 
+test('a new title that was sent without an answer leaves nothing on the disk when its note is deleted elsewhere', async () => {
+  notes.goneCode = 24404;
+  const id = notes.add('a');
+  const device = await openList();
+  once('NoteModify', { lost: 'request' });
+  device.page.service.updateNote(id, { title: 'b' });
+  await pass(2);
+  notes.remove(id);
+  await pass(600);
+  expect([...device.disk.keys()]).toEqual([]);
+});
+
 test('a picture that the disk has lost is kept as the service has it', async () => {
   const picture = `![](data:image/png;base64,${'A'.repeat(2000)})`;
   const id = notes.add(`OLD ${picture}`);
@@ -596,6 +608,13 @@ test.each<{ what: string; when: string; work: (device: TestDevice, id: string) =
 
 test.each([
   { when: 'another client was first', before: async (_: TestDevice, id: string) => notes.remove(id) },
+  {
+    when: 'another client was first and it has just got a new title here',
+    async before({ page }: TestDevice, id: string) {
+      notes.remove(id);
+      page.service.updateNote(id, { title: 'b' });
+    },
+  },
   {
     when: 'the answer to the first try got lost',
     async before({ page }: TestDevice, id: string) {

@@ -135,10 +135,24 @@ function sitDown({ notes, dice, groups: [a, b], words, unsure, isAlone }: Desk) 
         notes.change(note.id, `${notes.bodyOf(note.id)} ${word}`);
       },
     ],
+    'delete elsewhere': [
+      2,
+      () => {
+        const note = dice.pick(notes.list());
+        if (!note) return;
+        const body = notes.bodyOf(note.id);
+        notes.remove(note.id);
+        // An older service may lack words just then that the note is to get back.
+        if (notes.isOlder || dice.below(2)) return;
+        // For good, with all that was in it.
+        for (const word of words) if (body.includes(word)) unsure.add(word);
+        notes.clear(note.id);
+      },
+    ],
     'think for a moment': [10, () => pass(dice.below(1000) / 1000)],
     'go for a coffee': [4, () => pass(dice.below(30))],
     'open one of the list': [10, () => open(anyNote())],
-    'open a search result': [2, () => open(dice.pick(notes.list()).id)],
+    'open a search result': [2, () => open(dice.pick(notes.list())?.id ?? '')],
     'begin a note': [3, () => open(service().createNote(dice.pick(['markdown', 'richtext'])).noteId)],
     'look at a group': [3, () => quietly(service().lists.switchGroup(dice.pick([0, 0, a, b, -1])))],
     refresh: [2, () => quietly(service().lists.load())],
@@ -239,6 +253,7 @@ test.each(shuffles)('no word gets lost: machines $machines, shuffle $seed', asyn
   const isSingle = machines === 1;
   const isAlone = isSingle && seed % 2 === 1;
   notes.isOlder = isSingle && seed % 4 === 1;
+  if (seed % 3 === 2) notes.goneCode = 24404;
   const dice = new Dice(seed);
   const groups = [notes.groupId('A'), notes.groupId('B')] as const;
   // Two machines shall meet in them.
