@@ -2,7 +2,7 @@ import type { DiskItem } from '../../../common/diskItem';
 import { extOfName } from '../../foundation/helpers/fileTypes';
 import { extOfItem, type FileKind, fileKindOfItem, typeLabelOf } from './fileKinds';
 import { formatSize } from './formatSize';
-import { type DayBounds, formatListDateTime } from './listTime';
+import { type DayBounds, formatListDateTime, formatListTime } from './listTime';
 
 /** What a list shows of one file or folder. */
 export interface FileRow {
@@ -38,6 +38,10 @@ export function toDiskRow(item: DiskItem, favorites?: ReadonlySet<string>, bound
     iconVariant: item.isDir && item.inboxKey ? 'inbox' : undefined,
   };
 }
+
+/** For lists that tell only the day of older files. */
+export const dayTextOf = ({ modifyTime }: DiskItem, bounds?: DayBounds): string =>
+  modifyTime ? formatListTime(modifyTime, bounds) : '';
 
 /** For lists in which source code is nothing special. */
 export const kindWithoutCode = ({ fileTypeKind, ext }: FileRow): FileKind =>

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DiskItem } from '../../../common/diskItem';
 import { safeBoxFileKindOf } from './fileKinds';
-import { toArchiveRow, toDiskRow } from './fileRow';
+import { dayTextOf, toArchiveRow, toDiskRow } from './fileRow';
 import { itemCategoryOf } from './itemCategory';
 import { itemComparison, type SortSpec } from './itemOrder';
 import { dayBounds, formatListDateTime, formatListTime } from './listTime';
@@ -47,8 +47,10 @@ test('a folder tells its size when it has one, and whether it collects files', (
   expect(toDiskRow(item({ size: 0 })).sizeText).toBe('0 B');
 });
 
-test('a file that nobody knows the time of shows none', () =>
-  expect(toDiskRow(item({ modifyTime: 0 })).timeText).toBe(''));
+test('a file that nobody knows the time of shows none', () => {
+  const timeless = item({ modifyTime: 0 });
+  expect([toDiskRow(timeless).timeText, dayTextOf(timeless)]).toEqual(['', '']);
+});
 
 test('an entry of an archive has a path and no time', () =>
   expect(toArchiveRow({ path: 'a/b.txt', name: 'b.txt', size: 3, isDir: false })).toMatchObject({

@@ -2,8 +2,7 @@ import type { FileColumn } from '../../fileList/controls/columns';
 import { ListEnd } from '../../fileList/controls/ListEnd';
 import type { ViewMode } from '../../fileList/controls/ViewSwitch';
 import { FileView } from '../../fileList/FileView';
-import { kindWithoutCode, toDiskRow } from '../../fileList/kinds/fileRow';
-import { formatListTime } from '../../fileList/kinds/listTime';
+import { dayTextOf, kindWithoutCode, toDiskRow } from '../../fileList/kinds/fileRow';
 import { useDayBounds } from '../../fileList/rows/useDayBounds';
 import type { ListRows } from '../../fileList/rows/useListRows';
 import type { RowSelection } from '../../fileList/rows/useRowSelection';
@@ -45,7 +44,7 @@ export function GroupFileList({ folderKey, hasMore, error, leaving, ...view }: G
         return {
           ...row,
           fileTypeKind: kindWithoutCode(row),
-          timeText: item.modifyTime ? formatListTime(item.modifyTime, bounds) : '',
+          timeText: dayTextOf(item, bounds),
           sharerText: item.sharerName || '-',
           dimmed: leaving.has(item.key),
           progressSlot: openProgressOf(item.key),

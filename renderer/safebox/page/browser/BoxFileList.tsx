@@ -3,9 +3,9 @@ import { ListEnd } from '../../../fileList/controls/ListEnd';
 import type { ViewMode } from '../../../fileList/controls/ViewSwitch';
 import { FileView } from '../../../fileList/FileView';
 import { extOfItem, safeBoxFileKindOf, typeLabelOf } from '../../../fileList/kinds/fileKinds';
-import { type FileRow, toDiskRow } from '../../../fileList/kinds/fileRow';
+import { dayTextOf, type FileRow, toDiskRow } from '../../../fileList/kinds/fileRow';
 import type { SortSpec } from '../../../fileList/kinds/itemOrder';
-import { type DayBounds, formatListTime } from '../../../fileList/kinds/listTime';
+import type { DayBounds } from '../../../fileList/kinds/listTime';
 import { useDayBounds } from '../../../fileList/rows/useDayBounds';
 import { useOpenProgress } from '../../../transfer/nativeEdit/useOpenProgress';
 import type { useBoxActions } from './useBoxActions';
@@ -56,8 +56,7 @@ export function BoxFileList({ folder, leaving, ...view }: BoxFileListProps) {
 }
 
 function toBoxRow(item: DiskItem, bounds: DayBounds): FileRow {
-  const timeText = item.modifyTime ? formatListTime(item.modifyTime, bounds) : '';
-  const row = { ...toDiskRow(item, undefined, bounds), timeText };
+  const row = { ...toDiskRow(item, undefined, bounds), timeText: dayTextOf(item, bounds) };
   if (item.isDir) return row;
   const ext = extOfItem(item);
   const fileTypeKind = safeBoxFileKindOf(ext);
