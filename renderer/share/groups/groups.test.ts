@@ -57,6 +57,20 @@ test.each<[string, unknown, Partial<ShareDirGroup>]>([
   ['who did something', { recent_op_info: { op_nick_name: '贝' } }, { recentOpDesc: '贝 操作了共享组' }],
   ['what was done', { recent_op_info: { op_nick_name: '贝', desc: '改名' } }, { recentOpDesc: '改名' }],
   [
+    'empty fields before others that tell the same',
+    {
+      create_user: { https_logo: '', logo: 'https://a/c' },
+      recent_op_info: { desc: '', op_nick_name: '贝' },
+      user_list: [{ uin: 8, https_logo: '', avatar: 'https://a/d' }],
+    },
+    {
+      createUserLogo: 'https://a/c',
+      recentOpDesc: '贝 操作了共享组',
+      userCount: 1,
+      members: [{ uin: 8, nickname: '', logo: 'https://a/d' }],
+    },
+  ],
+  [
     'members',
     { user_list: [{ uin: '8', nick_name: '贝', avatar: 'https://a/d' }, { uin: 9 }] },
     {
@@ -92,6 +106,7 @@ test.each([
   [{ thumb_url: 'https://a/1', ext_info: { https_url: 'https://a/2' } }, { thumbUrl: 'https://a/1' }],
   [{ ext_info: { https_url: 'https://a/2', thumb_url: 'https://a/3' } }, { thumbUrl: 'https://a/2' }],
   [{ ext_info: { thumb_url: 'https://a/3' } }, { thumbUrl: 'https://a/3' }],
+  [{ thumb_url: '', ext_info: { https_url: '', thumb_url: 'https://a/3' } }, { thumbUrl: 'https://a/3' }],
   [
     { ext_info: { valdren_docs_info: { raw_doc_url: '//a/sheet/1' } } },
     { valdrenDocsUrl: 'https://a/sheet/1' },

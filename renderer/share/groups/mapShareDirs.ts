@@ -17,12 +17,12 @@ const uinOf = (value: string | number | undefined): number => Number(value) || 0
 const mapMember = ({ uin, nick_name, https_logo, avatar }: Loose<ShareDirUser>): ShareDirMember => ({
   uin: uinOf(uin),
   nickname: nick_name ?? '',
-  logo: normalizeThumbUrl(https_logo ?? avatar ?? ''),
+  logo: normalizeThumbUrl(https_logo || avatar || ''),
 });
 
 function recentOpDescOf({ desc, op_nick_name }: NonNullable<Loose<ShareDirGroupEntry>['recent_op_info']>) {
-  if (desc !== undefined) return desc;
-  return op_nick_name === undefined ? '' : translate('{{op_nick_name}} 操作了共享组', { op_nick_name });
+  if (desc) return desc;
+  return op_nick_name ? translate('{{op_nick_name}} 操作了共享组', { op_nick_name }) : '';
 }
 
 export const mapShareDirs = (entries: readonly Loose<ShareDirGroupEntry>[]): ShareDirGroup[] =>
@@ -37,7 +37,7 @@ export const mapShareDirs = (entries: readonly Loose<ShareDirGroupEntry>[]): Sha
     ownerNickname: dir.owner_nick_name ?? creator.nick_name ?? '',
     createUserUin: uinOf(creator.uin),
     createUserNickname: creator.nick_name ?? '',
-    createUserLogo: normalizeThumbUrl(creator.https_logo ?? creator.logo ?? ''),
+    createUserLogo: normalizeThumbUrl(creator.https_logo || creator.logo || ''),
     recentOpDesc: recentOpDescOf(recent_op_info),
     userCount: user_list.length,
     members: user_list.map(mapMember),
@@ -69,7 +69,7 @@ export const mapShareDirEntries = (
     mtime: file.file_mtime ?? 0,
     parentKey: file.pdir_key || listedKey,
     grandParentKey: file.ppdir_key ?? '',
-    thumbUrl: normalizeThumbUrl(file.thumb_url ?? file.ext_info?.https_url ?? file.ext_info?.thumb_url),
+    thumbUrl: normalizeThumbUrl(file.thumb_url || file.ext_info?.https_url || file.ext_info?.thumb_url),
     valdrenDocsUrl: onlineDocUrlOf(file.ext_info),
     sharerName: file.ext_info?.upload_nickname ?? '',
   })),
