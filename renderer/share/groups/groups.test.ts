@@ -124,6 +124,17 @@ test('a folder is read to its end also when its pages are shorter than asked for
   expect(shown).toEqual([3, 5, 7, 9]);
 });
 
+test('nothing is missing when an entry of a short page goes while the next one is read', async () => {
+  let all = Array.from({ length: 9 }, (_, at) => ({ key: String(at) }));
+  const load = async (start: number) => {
+    if (start === 4) all = all.slice(-8);
+    return { items: all.slice(start, start + 3), hasMore: start + 3 < all.length };
+  };
+  const shown: unknown[] = [];
+  for await (const { items } of pagesOfFolder(5, load)) shown.push(items.length);
+  expect(shown.at(-1)).toBe(9);
+});
+
 test('things of the drive go into a group by kind, and each tells where it lies', () => {
   const target = {
     dstPdirKey: 'g',

@@ -19,15 +19,18 @@ export async function* pagesOfFolder<Entry extends { key: string }>(
 ): AsyncGenerator<FolderPages<Entry>> {
   const keyOf = ({ key }: Entry) => key;
   let items: Entry[] = [];
+  /** From where the last page began to where the next one does. */
+  let step = pageSize - 1;
   for (let start = 0, hasMore = true; hasMore; ) {
     const { items: page, hasMore: isFurther } = await load(start);
     const seen = new Set(items.map(keyOf));
     if (start > 0 && !page.some(entry => seen.has(entry.key))) {
-      start = Math.max(0, start - pageSize + 1);
+      start = Math.max(0, start - step);
       continue;
     }
     const known = withNew(items, page, keyOf);
     hasMore = (isFurther || page.length >= pageSize) && known.length > items.length;
+    step = Math.max(1, page.length - 1);
     start += page.length - 1;
     items = known;
     yield { items, hasMore };
