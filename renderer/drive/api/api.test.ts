@@ -3,6 +3,7 @@ import { mapArchiveList, readDecompressAnswer } from './archives';
 import { mapDownloadLinkEntry, mapDriveLink } from './downloadLinks';
 import { mapIncrementalListing } from './listings';
 import { mapRecyclePage } from './recycleBin';
+import { mapShareDirListing } from './shares';
 
 test('a listing has its folders first, and its files know their folder and type', () => {
   const doc = (kind: string) => ({ valdren_docs_info: { raw_doc_url: `//docs.localhost/${kind}/1` } });
@@ -59,6 +60,11 @@ test.each([
   [{}, 2],
 ])('a share link with %j has the priority %i', (entry, priority) => {
   expect(mapDownloadLinkEntry(entry).highPrority).toBe(priority);
+});
+
+test('the last page of a shared folder may say so with a number', () => {
+  const finish_flag = 1 as unknown as boolean;
+  expect(mapShareDirListing({ finish_flag }, 'd').hasMore).toBe(false);
 });
 
 test('entries of the bin expire in whole seconds', () => {
