@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { withoutCharacter, withTyped } from './codeEditing';
+import { mapShareItems } from './mapShareItems';
 import { shareExpiryText } from './shareRows';
 
 test.each([
@@ -29,4 +30,14 @@ test.each([
   { expired: secondsTo(new Date(2001, 1, 3, 4, 5)), left: 9, text: '2001-02-03 04:05' },
 ])('a link with $left seconds left that ends at $expired shows "$text"', ({ expired, left, text }) => {
   expect(shareExpiryText(expired, left)).toBe(text);
+});
+
+test.each([
+  { left: undefined, expired: secondsTo(noonIn(-1)), is: 'over' },
+  { left: undefined, expired: secondsTo(noonIn(1)), is: 'open' },
+  { left: undefined, expired: 0, is: 'open' },
+  { left: 0, expired: 0, is: 'over' },
+])('a link that ends at $expired with $left seconds left is $is', ({ left, expired, is }) => {
+  const sent = { remain_time: left, harbel_share_auth_info: { expired_time: expired } };
+  expect(mapShareItems([sent]).map(({ remainTime }) => remainTime)).toEqual([is === 'over' ? 0 : -1]);
 });

@@ -3,7 +3,7 @@ import type { ShareListEntry } from '../../../common/wire/harbelShare';
 import type { ShareItem } from '../records';
 
 export const mapShareItems = (entries: readonly Loose<ShareListEntry>[]): ShareItem[] =>
-  entries.map(entry => ({
+  entries.map(({ harbel_share_auth_info: { expired_time: expiredTime = 0 } = {}, ...entry }) => ({
     shareKey: entry.share_key ?? '',
     shareName: entry.share_name ?? '',
     shortUrl: entry.short_url ?? '',
@@ -15,6 +15,7 @@ export const mapShareItems = (entries: readonly Loose<ShareListEntry>[]): ShareI
     fileCount: entry.file_count ?? 0,
     dirCount: entry.dir_count ?? 0,
     sharePwd: entry.share_pwd ?? '',
-    remainTime: entry.remain_time ?? -1,
-    expiredTime: entry.harbel_share_auth_info?.expired_time ?? 0,
+    // Of a link that is over, the service may leave out that nothing remains.
+    remainTime: entry.remain_time ?? (expiredTime && expiredTime * 1000 <= Date.now() ? 0 : -1),
+    expiredTime,
   }));
