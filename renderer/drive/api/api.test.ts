@@ -62,9 +62,15 @@ test.each([
   expect(mapDownloadLinkEntry(entry).highPrority).toBe(priority);
 });
 
-test('the last page of a shared folder may say so with a number', () => {
-  const finish_flag = 1 as unknown as boolean;
-  expect(mapShareDirListing({ finish_flag }, 'd').hasMore).toBe(false);
+test.each([
+  { flag: 1, files: 1, hasMore: false },
+  { flag: false, files: 0, hasMore: true },
+  { flag: undefined, files: 1, hasMore: true },
+  { flag: undefined, files: 0, hasMore: false },
+])('a page of a shared folder with $files files and the flag $flag has one behind it: $hasMore', page => {
+  const finish_flag = page.flag as boolean;
+  const file_list = Array(page.files).fill({ file_id: 'f' });
+  expect(mapShareDirListing({ finish_flag, file_list }, 'd').hasMore).toBe(page.hasMore);
 });
 
 test('entries of the bin expire in whole seconds', () => {

@@ -59,5 +59,7 @@ export function mapShareDirListing(answer: Loose<ShareDirListAnswer>, dirKey: st
     ...file_list.filter(file => !file.file_status),
   ];
   const items = entries.map(mapShareEntry).map(item => ({ ...item, parentKey: item.parentKey || dirKey }));
-  return { items, count: dir_list.length + file_list.length, hasMore: !finish_flag };
+  const count = dir_list.length + file_list.length;
+  // Where no page says whether it is the last one, an empty one is.
+  return { items, count, hasMore: !(finish_flag ?? !count) };
 }
