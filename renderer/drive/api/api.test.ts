@@ -64,7 +64,8 @@ test.each([
 
 test.each([
   { flag: 1, files: 1, hasMore: false },
-  { flag: false, files: 0, hasMore: true },
+  { flag: false, files: 1, hasMore: true },
+  { flag: false, files: 0, hasMore: false },
   { flag: undefined, files: 1, hasMore: true },
   { flag: undefined, files: 0, hasMore: false },
 ])('a page of a shared folder with $files files and the flag $flag has one behind it: $hasMore', page => {

@@ -60,6 +60,6 @@ export function mapShareDirListing(answer: Loose<ShareDirListAnswer>, dirKey: st
   ];
   const items = entries.map(mapShareEntry).map(item => ({ ...item, parentKey: item.parentKey || dirKey }));
   const count = dir_list.length + file_list.length;
-  // Where no page says whether it is the last one, an empty one is.
-  return { items, count, hasMore: !(finish_flag ?? !count) };
+  // Behind an empty page nothing follows, though the service may call none the last one.
+  return { items, count, hasMore: !finish_flag && count > 0 };
 }
