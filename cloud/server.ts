@@ -111,9 +111,11 @@ function spoiled(fault: Fault | undefined): Answer | undefined {
   return { ...json(failure), code: retcode };
 }
 
-/** The upload server speaks only to those who know its own way. */
+/** Clients know these by contract, to the letter. */
+const exact = /^\/(upload|update-service)\//;
+
 function inManner(answer: Answer, { path }: CloudRequest, { control: { manner } }: Cloud): Answer {
-  return manner && isJson(answer) && !path.startsWith('/upload/') ? changed(answer, saidIn(manner)) : answer;
+  return manner && isJson(answer) && !exact.test(path) ? changed(answer, saidIn(manner)) : answer;
 }
 
 const isJson = ({ headers }: Answer) => String(headers?.['content-type']).startsWith('application/json');
