@@ -39,11 +39,11 @@ export const manners = {
   endUntold: inEach((value, name) => (endings.has(name) ? undefined : value)),
   /** No page is called the last. */
   noEnd: inEach((value, name) => (endings.has(name) ? (typeof value === 'number' ? 0 : false) : value)),
-  /** Flags are numbers. Account numbers are texts where they were numbers, and the other way round. */
+  /** Flags are numbers. Ids that are numbers are texts where they were numbers, and the other way round. */
   otherKinds: inEach((value, name) => {
     if (typeof value === 'boolean') return Number(value);
     if (!kinds[name]?.startsWith('id')) return value;
-    return typeof value === 'number' ? String(value) : Number(value);
+    return typeof value === 'number' ? String(value) : Number(value) || value;
   }),
   /** Each link has a speed limit, and no address is for https. */
   plainLinks(fields) {
