@@ -103,6 +103,22 @@ test('emptying the bin asks about what it holds now, and leaves what another dev
   await expect.poll(shownNames).toEqual(['计划']);
 });
 
+test('the bin says where it ends also after a restore, when the service calls no page the last one', async () => {
+  const dir_list = [];
+  for (const name of ['旧信', '旧照']) {
+    dir_list.push({ pdir_key: '', dir_key: await cloud.fill(`/${name}`, 1) });
+  }
+  await cloud.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, { dir_list, file_list: [] });
+  const match = { name: 'DiskRecycleList' };
+  await cloud.control('PUT', 'faults', [{ match, fields: { finish_flag: false } }]);
+  await page.getByRole('button', { name: '回收站' }).click();
+  await press('F5');
+  await select('旧信');
+  await page.getByRole('button', { name: '还原' }).click();
+  await page.getByText('还原成功').waitFor();
+  await page.getByText('已经到底了').waitFor();
+});
+
 test('the keys alone delete one file after another', async () => {
   await cloud.fill('/按键', 5);
   await openMainFolder(page);

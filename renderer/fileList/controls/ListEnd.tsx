@@ -37,7 +37,7 @@ export function ListEnd({
   return (
     <div className="list-end">
       {/* A new marker after each page: the old one may never have left the view. */}
-      <span key={`${count} ${isLoading}`} ref={marker} />
+      <span key={`${count} ${isLoading} ${isFinished}`} ref={marker} />
       {isLoading && <Loading size="small" text={loadingText} />}
       {isFinished && error === undefined && endText}
       {error !== undefined && (
