@@ -77,6 +77,22 @@ for (const { change, work, left } of [
   });
 }
 
+test('a refresh holds when only the end of the list was found meanwhile', async () => {
+  const { drive, library, fill, view } = await musicView(50);
+  const match = drive.own('LibNewPageListGet');
+  await drive.user.control('PUT', 'faults', [{ match, fields: { finish_flag: false } }]);
+  await library.refreshView('music');
+  await fill('/c', 1);
+  let isFirst = true;
+  drive.afterCall = async () => {
+    if (!isFirst) return;
+    isFirst = false;
+    await library.loadMore('music');
+  };
+  await library.refreshView('music');
+  expect(view().items).toHaveLength(51);
+});
+
 test('a page that fails leaves what is listed, says why, and can be asked for again', async () => {
   const { drive, library, view } = await musicView(150);
   await drive.refuse('LibNewPageListGet', 1000, 1);

@@ -87,7 +87,8 @@ export class LibraryService {
       const page = await this.needs.api.listView(viewKey, version);
       // The list may have been loaded again, and go on elsewhere.
       if (this.viewOf(viewKey)?.cursor.value !== version) return;
-      this.noteChange(viewKey);
+      // Else a refresh that is under way would be in vain.
+      if (page.items.length) this.noteChange(viewKey);
       const end = endOf(page);
       this.cache.set(viewKey, [...(this.cache.get(viewKey)?.items ?? []), ...page.items], end);
       this.show(libraryActions.listFulfilledMore({ viewKey, items: page.items, ...end }));
