@@ -22,6 +22,11 @@ test.each<{ when: string; result: CloudPlayAnswer['result']; found: object }>([
     found: { originalUrl: 'https://o', highdefinitionUrl: 'https://hd' },
   },
   {
+    when: 'its https address is empty',
+    result: { origin_video_play_info: { ...origin, https_download_url: '' } },
+    found: { originalUrl: 'http://o' },
+  },
+  {
     when: 'nothing can be played',
     result: {},
     found: { originalUrl: '', highdefinitionUrl: '', cookie: '' },

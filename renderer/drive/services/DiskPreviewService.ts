@@ -159,7 +159,7 @@ export class DiskPreviewService {
     return {
       uin,
       highdefinitionUrl: (hdVideoExists && (hd?.httpsCospath || hd?.dlProxyHttpsCosPath)) || '',
-      originalUrl: origin?.httpsDownloadUrl ?? origin?.downloadUrl ?? '',
+      originalUrl: origin?.httpsDownloadUrl || origin?.downloadUrl || '',
       fileid: key,
       folderkey: parentKey,
       filename: name,
