@@ -3,7 +3,7 @@ import { makeConfig } from '../../common/config';
 import { makeAnswer } from '../../common/wire/envelope';
 import { harbelOrdiskClient as drive } from '../../common/wire/harbelOrdiskClient';
 import type { SessionResponse } from '../../shell/types';
-import { createNetDiagWebapp, listCloudDir, type Webapp } from './cloud';
+import { applyUpload, createNetDiagWebapp, listCloudDir, type Webapp } from './cloud';
 
 test('a name with an apostrophe may come escaped', async () => {
   const text = JSON.stringify(makeAnswer(drive.DiskUserInfoGet.name, { nick_name: "O'Neil" }));
@@ -27,4 +27,11 @@ test.for([undefined, 0])('a full page is the last one only when it says so (%s)'
   for await (const page of listCloudDir(webapp, { dirKey: 'd', name: '' }))
     found.push(...page.DirItem_items!);
   expect(found).toEqual(names);
+});
+
+test('a number may say that the service has a content already', async () => {
+  const webapp = (async () => ({ file_exist: 1 })) as unknown as Webapp;
+  const sha = { fileSha: '', shaList: [], fileSize: 1 } as never;
+  const dir = { dirKey: 'd', pdirKey: '', ppdirKey: '', name: '' };
+  expect(await applyUpload(webapp, 'none', { dir, name: 'a', sha })).toBe('instant');
 });

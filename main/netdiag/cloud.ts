@@ -221,7 +221,7 @@ export async function applyUpload(
     file_exist_option: 2,
     ext_info: { batch_id: '', batch_index: 1, batch_total: 1 },
   });
-  if (answer.file_exist === true) return 'instant';
+  if (answer.file_exist) return 'instant';
   if (!answer.check_key) throw new Error('申请上传未返回 check_key');
   const { server_name = '', channel_count = 0 } = answer;
   return {

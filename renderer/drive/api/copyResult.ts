@@ -42,7 +42,7 @@ export function mapCopyResult(answer: Loose<BatchCopyAnswer>, dstParentKey: stri
       modifyTime: entry.file_mtime ?? 0,
     })),
   ];
-  const result: CopyResult = { items: [], failedItems: [], isAsync: answer.is_async_copy === true };
+  const result: CopyResult = { items: [], failedItems: [], isAsync: Boolean(answer.is_async_copy) };
   for (const { isDir, key, srcKey, modifyTime, pdir_key, ppdir_key, retcode, retmsg = '' } of entries) {
     if (retcode) {
       result.failedItems.push({ srcKey: srcKey ?? '', isDir, retcode, retmsg });

@@ -421,7 +421,7 @@ test('what the service copies in the background shows when it is there', async (
   const { items } = await page.open(drive.folder);
   await page.open(target);
   await drive.user.control('PUT', 'faults', [
-    { match: drive.own('DiskDirFileBatchCopy'), fields: { is_async_copy: true, file_list: [] } },
+    { match: drive.own('DiskDirFileBatchCopy'), fields: { is_async_copy: 1, file_list: [] } },
     { match: drive.own(listCommand), times: 1, status: 503 },
   ]);
   stopClock();
