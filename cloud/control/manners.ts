@@ -14,7 +14,7 @@ const inEach =
         .filter(([, value]) => value !== undefined),
     );
 
-const codes = new Set(['error_code', 'ret', 'retcode']);
+const codes = new Set(['code', 'error_code', 'ret', 'retcode']);
 const endings = new Set(['done', 'finish_flag']);
 const kinds: Record<string, string> = answerFields;
 
