@@ -53,6 +53,10 @@ test('a folder is listed page by page, with what changes meanwhile', async () =>
   expect([first, second, last].map(page => page.finish_flag)).toEqual([false, false, true]);
   expect(namesOf(last)).toEqual(['新', '文件 7.txt', '文件 8.txt', '文件 9.txt', '改.txt']);
 
+  expect(namesOf(await list(folder, { local_version: last.server_version })), 'behind the last page').toEqual(
+    [],
+  );
+
   const changes = (local_version: string, count = 500) =>
     list(folder, { load_type: 0, local_version, count });
   expect(namesOf(await changes(last.server_version))).toEqual([]);

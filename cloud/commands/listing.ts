@@ -41,8 +41,9 @@ export function firstPage(nodes: NodeTable, { folder, now, count }: Asked, start
 export function nextPage(nodes: NodeTable, { folder, now, count }: Asked, version: string): Listing {
   const last = read(version);
   if (!last || !canContinue(last, folder, now)) return overflow(now);
-  const { change, after = { place: -Infinity, key: '' } } = last;
-  const page = pageOf(nodes.childrenAfter(folder.key, after, count + 1), change, count);
+  const { change, after } = last;
+  // Behind the last page there is only what has changed since.
+  const page = pageOf(after ? nodes.childrenAfter(folder.key, after, count + 1) : [], change, count);
   if (!page.finished) return page;
   // What has changed since the first page may have moved to a place that was listed before.
   const changed = nodes.childrenChangedSince(folder.key, change);
