@@ -490,6 +490,15 @@ test('a folder has all its rows also where the service does not say which page i
   expect(await disk.listDirPage(drive.folder)).toMatchObject({ items: { length: 500 }, hasMore: true });
 });
 
+test('a document that is gone is known to be so also where the service calls no page the last one', async () => {
+  const drive = await openTestDrive(cloud, 3);
+  await drive.user.control('PUT', 'manner', { name: 'noEnd' });
+  const { main } = drive.user;
+  const gone = { pdirKey: drive.folder, fileId: 'gone', fileName: 'gone.txt' };
+  const found = drive.start().disk.findCloudFile(gone, { mainDirKey: main, rootDirKey: main });
+  expect(await found).toBeUndefined();
+});
+
 test('what others have moved or deleted is still to be found, what they have locked away is not', async () => {
   const drive = await openTestDrive(cloud, 3, 3);
   const { disk } = drive.start();

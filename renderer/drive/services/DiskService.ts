@@ -313,9 +313,11 @@ export class DiskService {
   async listDirPage(dirKey: string, cursor = '', count = pageSize, dirName?: string): Promise<DirPage> {
     const { api } = this.needs;
     const page = await api.listDirIncremental({ dirKey, dirName, localVersion: cursor, loadType: 1, count });
+    // Behind an empty page that leads no further nothing follows, though the service may call none the last one.
+    const isBehindAll = !page.addItems.length && page.serverVersion === cursor;
     return {
       items: page.addItems,
-      hasMore: !page.finishFlag,
+      hasMore: !page.finishFlag && !isBehindAll,
       nextVersion: page.serverVersion,
       overflow: page.overflowFlag,
     };

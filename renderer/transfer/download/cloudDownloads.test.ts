@@ -43,6 +43,18 @@ test('a folder comes down whole, with all that lies in it', async () => {
   expect(requests).toBeLessThan(files.length / 5);
 });
 
+test.each(['endUntold', 'noEnd'])(
+  'a folder whose last page is full comes down in order where the service speaks in the manner "%s"',
+  async name => {
+    const { drive, folder, told } = page;
+    await drive.fill('/a', 500);
+    await drive.user.control('PUT', 'manner', { name });
+    page.download(await page.items());
+    await expect.poll(() => told).toEqual(['1 down, 0 failed']);
+    expect(filesIn(path.join(folder, 'a'))).toHaveLength(500);
+  },
+);
+
 test('a folder that comes down once more brings what is missing, and doubles nothing', async () => {
   const { drive, folder, told } = page;
   await drive.fill('/a', 10);
