@@ -6,6 +6,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { NoteClient } from '../cloud/client/NoteClient';
 import { SafeBoxClient } from '../cloud/client/SafeBoxClient';
 import { manners } from '../cloud/control/manners';
+import { harbelFileLibClient } from '../common/wire/harbelFileLibClient';
 import { harbelOrdiskClient } from '../common/wire/harbelOrdiskClient';
 import { CloudFiles } from './CloudFiles';
 import { besideName, dropFiles, rowOf, until } from './client';
@@ -14,6 +15,7 @@ import { Machine } from './machine';
 import { transferPage } from './transferPage';
 
 const { DiskDirFileBatchDeleteEx, DiskDirFileInfoList, DiskFileStarSet } = harbelOrdiskClient;
+const { LibBatchMovePicToGroup, LibCreatePicGroup, LibPageListGet } = harbelFileLibClient;
 
 const safePassword = 'open sesame';
 
@@ -37,7 +39,12 @@ beforeAll(async () => {
   await cloud.control('POST', 'group', { name: '合唱团', path: '/歌' });
   await cloud.call(DiskDirFileBatchDeleteEx, { dir_list: [], file_list: await fill('/旧', 60, 'md') });
   for (const path of ['/文档', ...Array(20).fill('/歌')]) await cloud.control('POST', 'share', { path });
-  await cloud.control('POST', 'photos', { path: '/相机', photos: 150, years: 2, albums: 1 });
+  await cloud.control('POST', 'photos', { path: '/相机', photos: 150, years: 2 });
+  const loose = { lib_id: 2, sort_type: 3, group_id: 0, offset: 0, count: 200 };
+  const { FileItem_items: photos } = await cloud.call(LibPageListGet, loose);
+  const { group_id } = await cloud.call(LibCreatePicGroup, { group_name: '旅行' });
+  const older = { src_group_id: 0, dst_group_id: group_id, items: photos.slice(40) };
+  await cloud.call(LibBatchMovePicToGroup, older);
   const notes = new NoteClient(cloud);
   for (let made = 0; made < 21; made += 1) await notes.add('<p>text</p>', { title: `第 ${made} 篇` });
   await new SafeBoxClient(cloud).setUp(safePassword);
@@ -68,7 +75,7 @@ const rooms: Room[] = [
   { path: '/files/share-dir', press: ['合唱团'], last: '共 110 项', rows: 111 },
   { path: '/files/recycle', last: '已经到底了', rows: 61 },
   { path: '/album', last: '2024-11-03' },
-  { path: '/album', press: ['相册', '相册 1'], last: '2025-09-20' },
+  { path: '/album', press: ['相册', '旅行'], last: '2024-11-03' },
   { path: '/files/note', last: '第 0 篇' },
   { path: '/safe-box', password: safePassword, last: '文件 110.txt', rows: 111 },
   { path: '/search?q=mp3', last: '潮声小调.mp3' },
