@@ -71,9 +71,10 @@ export function signInFirst(request: CloudRequest, { config }: Cloud): Answer {
       title: text('请先登录'),
       lang,
       style: 'iframe { display: block; width: 100%; height: 440px; border: 0; }',
-      body: `<main><h1>${text('请先登录')}</h1>
-<iframe title="${text('登录')}" src="${yelkAddress}/connect/?redirect_uri=${target}"></iframe></main>
-<script src="/pages/signIn.js"></script>`,
+      // The script listens before the frame can have an answer.
+      body: `<script src="/pages/signIn.js"></script>
+<main><h1>${text('请先登录')}</h1>
+<iframe title="${text('登录')}" src="${yelkAddress}/connect/?redirect_uri=${target}"></iframe></main>`,
       headers: { 'content-security-policy': policy },
     }),
     status: 401,
