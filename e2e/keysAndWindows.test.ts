@@ -127,9 +127,10 @@ async function lookElsewhere({ opensSettings = true } = {}): Promise<void> {
   await until(() => activeWindow().includes('Harbel'));
   const window = xdotool('getactivewindow');
   xdotool('windowminimize', '--sync', window);
+  // The client and its browser hear of each a moment later.
+  await wait(1000);
   await machine.activate(window);
-  // The browser hears of it a moment later.
-  await wait(500);
+  await wait(1000);
   xdotool('key', 'x');
   client = await Client.connect(client.program, machine.userData);
   index = await client.page('index');

@@ -16,6 +16,7 @@ import { fileURLToPath } from 'node:url';
 import { CloudClient } from '../cloud/client/CloudClient';
 import type { StoredReport } from '../cloud/collectors/ReportTable';
 import { Client, until } from './client';
+import { patience } from './patience';
 import { Program } from './program';
 import { busArguments } from './testBus';
 
@@ -116,7 +117,9 @@ export class Machine {
 
   /** Moves the mouse, presses keys and steers windows of the display. */
   xdotool(...args: string[]): string {
-    return execFileSync('xdotool', args, { env: this.env, encoding: 'utf8', stdio: 'pipe' }).trim();
+    // A change that it waits for may never come.
+    const timeout = patience;
+    return execFileSync('xdotool', args, { env: this.env, encoding: 'utf8', stdio: 'pipe', timeout }).trim();
   }
 
   /** The windows on the screen with such a name, or of such a program. */
