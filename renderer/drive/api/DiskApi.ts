@@ -162,7 +162,7 @@ export class DiskApi {
         get_dir_detail_info: true,
       },
     });
-    return mapIncrementalListing(answer, dirKey, count);
+    return mapIncrementalListing(answer, dirKey);
   }
 
   async createDir(folder: { parentKey: string; dirName: string; ppParentKey?: string }): Promise<DiskItem> {

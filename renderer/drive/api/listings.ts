@@ -76,16 +76,12 @@ export function mapDirListing(answer: Loose<DirListAnswer>, listedKey?: string):
 
 /**
  * Entries that are gone aren't named in an answer: the service reports an overflow instead. Not every page tells whether
- * it is the last: behind one with as many entries as were asked for there may be more.
+ * it is the last: also behind a short one there may be more.
  */
-export function mapIncrementalListing(
-  answer: Loose<DirListAnswer>,
-  listedKey?: string,
-  count = Number.POSITIVE_INFINITY,
-): DirDelta {
+export function mapIncrementalListing(answer: Loose<DirListAnswer>, listedKey?: string): DirDelta {
   const { server_version, overflow_flag: overflowFlag = false } = answer;
   const addItems = mapEntries(answer.DirItem_items, answer.FileItem_items, listedKey);
-  const finishFlag = answer.finish_flag ?? (!server_version || addItems.length < count);
+  const finishFlag = answer.finish_flag ?? !server_version;
   const isOver = finishFlag || overflowFlag;
   return {
     serverVersion: isOver ? (server_version ?? '') : needed(server_version),

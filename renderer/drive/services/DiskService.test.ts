@@ -474,13 +474,17 @@ test('a picker gets all folders, however many there are, and before them those t
   expect(known.mock.calls[0]![0]).toHaveLength(600);
 });
 
-test('a folder has all its rows, though its first page is empty', async () => {
-  const drive = await openTestDrive(cloud, 700, 1);
-  const fields = { DirItem_items: [], FileItem_items: [], server_version: '0' };
-  const fault = { match: drive.own(listCommand), times: 1, fields };
-  await drive.user.control('PUT', 'faults', [fault]);
-  expect(await drive.start().disk.queryDirContent(drive.folder)).toHaveLength(701);
-});
+test.each([undefined, 'terse'])(
+  'a folder has all its rows, though its first page is empty, in the manner %s',
+  async name => {
+    const drive = await openTestDrive(cloud, 700, 1);
+    await drive.user.control('PUT', 'manner', { name });
+    const fields = { DirItem_items: [], FileItem_items: [], server_version: '0' };
+    const fault = { match: drive.own(listCommand), times: 1, fields };
+    await drive.user.control('PUT', 'faults', [fault]);
+    expect(await drive.start().disk.queryDirContent(drive.folder)).toHaveLength(701);
+  },
+);
 
 test('a folder has all its rows also where the service does not say which page is the last', async () => {
   const drive = await openTestDrive(cloud, 600);

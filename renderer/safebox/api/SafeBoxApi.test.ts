@@ -53,7 +53,7 @@ test.for([
 ])('a file that $when', async ({ file, item }) => {
   const { api } = apiAnswering(listed(file));
   const page = await api.listDir('token', { dirKey: 'box', pdirKey: '', start: 0 });
-  expect(page).toMatchObject({ items: [{ key: 'f', isDir: false, ...item }], finishFlag: true });
+  expect(page).toMatchObject({ items: [{ key: 'f', isDir: false, ...item }] });
 });
 
 test.for([

@@ -189,7 +189,7 @@ export class SafeBoxApi {
       ...harbelSafeBox.SafeBoxDirFileBatchList,
       data: { safe_token: safeToken, safe_req: { pdir_key: pdirKey, dir_list: [listed] } },
     });
-    return { ...mapListPage(safe_rsp, dirKey, safeBoxPageSize), renewedToken: safe_token };
+    return { ...mapListPage(safe_rsp, dirKey), renewedToken: safe_token };
   }
 
   /** Answers nothing for a file that can't be fetched. */

@@ -25,18 +25,13 @@ const withPrivatePicture = (item: DiskItem): DiskItem => ({
   thumbUrl: item.thumbUrl ? item.thumbUrl + privatePictureMark : undefined,
 });
 
-/** Of a page that was to have so many entries. */
-export function mapListPage(
-  { dir_list = [] }: Loose<SafeListAnswer>,
-  listedKey: string,
-  count: number,
-): SafeBoxListPage {
+export function mapListPage({ dir_list = [] }: Loose<SafeListAnswer>, listedKey: string): SafeBoxListPage {
   const [folder = {}] = dir_list;
   const items = mapEntries(folder.dir_list, folder.file_list, listedKey).map(withPrivatePicture);
   return {
     items,
-    // Not every page tells whether it is the last.
-    finishFlag: folder.finish_flag ?? items.length < count,
+    // Not every page tells whether it is the last: also behind a short one there may be more.
+    finishFlag: folder.finish_flag ?? !items.length,
     pdirKey: folder.pdir_key ?? '',
   };
 }
