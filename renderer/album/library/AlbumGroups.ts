@@ -44,7 +44,7 @@ export class AlbumGroups {
     if (!known) return false;
     this.groups = known;
     this.show();
-    return true;
+    return this.isInitialized;
   }
 
   /** The albums that this machine knows show at once. */

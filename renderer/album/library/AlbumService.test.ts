@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import sharp from 'sharp';
 import { afterAll, afterEach, beforeAll, expect, onTestFinished, test, vi } from 'vitest';
 import { uploadFile } from '../../../cloud/client/uploadFile';
@@ -254,11 +255,20 @@ test('a short album stays at its end, also when the service does not say which p
   const { groupId } = await service.createGroup('家');
   await service.movePhotosToGroup(0, groupId, (await inLibrary()).slice(0, 3).map(mapAlbumPhoto));
   const match = drive.own('LibNewPageListGet');
-  await drive.user.control('PUT', 'faults', [{ match, fields: { finish_flag: 1 } }]);
+  const untold = { match, fields: { finish_flag: 1 } };
+  await drive.user.control('PUT', 'faults', [untold]);
   await service.enterGroup(groupId);
   await service.loadMorePhotos();
   await service.revalidateGroupPhotos(groupId);
   expect(shown().groupPhotos).toMatchObject({ finished: true, photos: { length: 3 } });
+
+  // Nor does it go back when nothing tells how many photos there are.
+  await drive.user.control('PUT', 'faults', [untold, { match: drive.own('LibGetPicGroup'), retcode: 1000 }]);
+  const next = openPage();
+  await next.service.enterGroup(groupId);
+  while (!next.shown().groupPhotos.finished) await next.service.loadMorePhotos();
+  await wait(200);
+  expect(next.shown().groupPhotos.finished).toBe(true);
 });
 
 test('what changes elsewhere moves nothing on the screen, and nothing is missing at the end', async () => {
@@ -432,13 +442,18 @@ test('when all photos on the screen have moved, the older ones of the album take
   await expect.poll(() => shown().groupPhotos.photos).toHaveLength(100);
 });
 
-test('a sign-out while photos move ends the look at what has come of it', async () => {
+test.each([
+  ['photos move', 'LibBatchMovePicToGroup', 0],
+  ['an album is made', 'LibCreatePicGroup', 1],
+])('a sign-out while %s ends the look at what has come of it', async (_, command, reads) => {
   const { album, openPage, holdUp } = await openLibrary();
   const { service, store, shown } = openPage();
   await service.loadGroups();
   await service.enterGroup(album);
-  const answer = holdUp('LibBatchMovePicToGroup');
-  const move = service.movePhotosToGroup(album, 0, shown().groupPhotos.photos);
+  const answer = holdUp(command);
+  const work = reads
+    ? service.createGroup('家')
+    : service.movePhotosToGroup(album, 0, shown().groupPhotos.photos);
   await expect.poll(answer.isHeld).toBe(true);
   service.dispose();
   store.dispatch(albumActions.reset());
@@ -447,8 +462,8 @@ test('a sign-out while photos move ends the look at what has come of it', async 
   const snapshots = vi.spyOn(AlbumLocalStore.prototype, 'getSnapshot');
   onTestFinished(() => snapshots.mockRestore());
   answer.release();
-  await move;
-  expect(snapshots).not.toHaveBeenCalled();
+  await work;
+  expect(snapshots).toHaveBeenCalledTimes(reads);
   expect(vi.getTimerCount()).toBe(0);
 });
 

@@ -334,7 +334,7 @@ export class PhotoLoader {
 
   /** Pages shift while others add and delete photos, and then some are left out. */
   private async checkEnd(): Promise<void> {
-    await this.count(true);
+    if ((await this.count(true)) === undefined) return;
     await this.check();
     const { photos, finished } = this.loaded;
     const missing = this.counts ? sumOf(this.counts) - this.removedCount - photos.length : 0;
