@@ -10,7 +10,7 @@ const log = createLogger('disk');
 
 export const pageSize = 500;
 const restartsAfterOverflow = 2;
-const mostEmptyPages = 100;
+const mostEmptyPages = 10;
 
 export interface DirPageSeen {
   /** What this page has brought, with all that the service tells of it. */

@@ -5,6 +5,7 @@ import { translate } from '../../foundation/i18n/i18n';
 import { createLogger } from '../../foundation/log';
 import { failureText } from '../../foundation/network/failureText';
 import { isOfflineError } from '../../foundation/network/useAsyncAction';
+import { passEmptyPages } from '../../foundation/request/passEmptyPages';
 import type { AppStore } from '../../foundation/store/appState';
 import type { DiskApi } from '../api/DiskApi';
 import { DiskError } from '../api/DiskError';
@@ -312,12 +313,16 @@ export class DiskService {
 
   async listDirPage(dirKey: string, cursor = '', count = pageSize, dirName?: string): Promise<DirPage> {
     const { api } = this.needs;
-    const page = await api.listDirIncremental({ dirKey, dirName, localVersion: cursor, loadType: 1, count });
-    // Behind an empty page that leads no further nothing follows, though the service may call none the last one.
-    const isBehindAll = !page.addItems.length && page.serverVersion === cursor;
+    // Behind an empty page mostly nothing follows, though the service may call none the last one.
+    const page = await passEmptyPages(
+      cursor,
+      localVersion => api.listDirIncremental({ dirKey, dirName, localVersion, loadType: 1, count }),
+      ({ addItems, finishFlag, overflowFlag, serverVersion }) =>
+        addItems.length || finishFlag || overflowFlag ? undefined : serverVersion,
+    );
     return {
       items: page.addItems,
-      hasMore: !page.finishFlag && !isBehindAll,
+      hasMore: !page.finishFlag && page.addItems.length > 0,
       nextVersion: page.serverVersion,
       overflow: page.overflowFlag,
     };

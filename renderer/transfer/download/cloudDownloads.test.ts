@@ -49,7 +49,11 @@ test.each(['endUntold', 'noEnd'])(
     const { drive, folder, told } = page;
     await drive.fill('/a', 500);
     await drive.user.control('PUT', 'manner', { name });
-    page.download(await page.items());
+    const items = await page.items();
+    // Meanwhile others add things elsewhere in the drive.
+    let added = 0;
+    drive.beforeCall = async () => void (await drive.fill(`/b/${(added += 1)}`, 1));
+    page.download(items);
     await expect.poll(() => told).toEqual(['1 down, 0 failed']);
     expect(filesIn(path.join(folder, 'a'))).toHaveLength(500);
   },
