@@ -53,6 +53,8 @@ interface Needs {
 
 /** Where a file is replaced, each older upload that arrives makes the grant void. Nobody has that many on their way. */
 const mostRenewals = 10;
+/** A grant that is refused later may have run out while the file waited for its turn on a slow line. */
+const soonMs = 60_000;
 
 type Content = Pick<UploadParams, 'fileSha' | 'fileShaList' | 'fileSize'>;
 
@@ -98,12 +100,15 @@ export class UploadSteps {
       fileSize,
       channelCount: instantResult.channelCount,
     });
-    const most = this.needs.contexts.get(taskId)?.input.fileExistOption === 1 ? mostRenewals : 1;
+    const isReplacing = this.needs.contexts.get(taskId)?.input.fileExistOption === 1;
     for (let renewals = 0; ; renewals++) {
+      const startedAt = performance.now();
       try {
         return await sendFile(this.needs, input, params);
       } catch (error) {
-        if (!(error instanceof GrantVoidError) || renewals === most) throw error;
+        const isSoon = performance.now() - startedAt < soonMs;
+        const most = isReplacing || !isSoon ? mostRenewals : 1;
+        if (!(error instanceof GrantVoidError) || renewals >= most) throw error;
         check();
         log.info(`[TransferService] grant of ${taskId} is void, asking for a new one: ${error.errorCode}`);
         // It may have waited for long.

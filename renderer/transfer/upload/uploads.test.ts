@@ -1,7 +1,7 @@
 import { appendFileSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { SafeBoxClient } from '../../../cloud/client/SafeBoxClient';
 import { uploadFile } from '../../../cloud/client/uploadFile';
 import type { Fault } from '../../../cloud/control/Faults';
@@ -339,6 +339,17 @@ test('a grant that the service calls void is renewed once', async () => {
   await page.upload(page.file('a.txt', 'a'));
   await expect.poll(() => page.row('a.txt')?.errorMessage).toBe('上传凭证过期');
   expect(page.drive.calls.filter(call => call === 'DiskFileUpload')).toHaveLength(2);
+});
+
+test('a file whose grants run out while it waits for its turn arrives all the same', async () => {
+  const refused = { match: { path: uploadPaths.whole }, fields: { ret: 108388 }, times: 3 };
+  await page.drive.user.control('PUT', 'faults', [refused]);
+  const now = performance.now.bind(performance);
+  let waited = 0;
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + (waited += 61_000));
+  onTestFinished(() => clock.mockRestore());
+  await page.upload(page.file('a.txt', 'a'));
+  await expect.poll(() => page.statuses()).toEqual({ 'a.txt': 'completed' });
 });
 
 test('an upload that is deleted while it runs is reported as given up', async () => {
