@@ -21,6 +21,8 @@ export interface DirPage {
   nextVersion: string;
   /** The folder has changed; begin anew. */
   overflow: boolean;
+  /** The service never says which page is the last one. It may begin anew behind that. */
+  isEndUntold?: boolean;
 }
 
 export interface RecycleItem {

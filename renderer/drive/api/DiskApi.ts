@@ -65,6 +65,10 @@ export interface FileRef {
 
 /** The drive's commands, one method each. Failures of a request reach the caller as they are. */
 export class DiskApi {
+  /** The service has called a page of a folder the last one. Then an empty page that doesn't say so is not the end, either. */
+  tellsEnds = false;
+  private tellsShareEnds = false;
+
   constructor(private readonly request: Pick<RequestService, 'webapp' | 'rest'>) {}
 
   async listDir(folder: {
@@ -162,6 +166,7 @@ export class DiskApi {
         get_dir_detail_info: true,
       },
     });
+    this.tellsEnds ||= Boolean(answer.finish_flag);
     return mapIncrementalListing(answer, dirKey);
   }
 
@@ -436,7 +441,9 @@ export class DiskApi {
         share_key: shareKey,
       },
     });
-    return mapShareDirListing(answer, dirKey);
+    this.tellsShareEnds ||= Boolean(answer.finish_flag);
+    const listing = mapShareDirListing(answer, dirKey);
+    return { ...listing, hasMore: listing.hasMore && (listing.count > 0 || this.tellsShareEnds) };
   }
 
   async getDocPreview(file: {

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import { mapArchiveList, readDecompressAnswer } from './archives';
+import { DiskApi } from './DiskApi';
 import { mapDownloadLinkEntry, mapDriveLink } from './downloadLinks';
 import { mapIncrementalListing } from './listings';
 import { mapRecyclePage } from './recycleBin';
-import { mapShareDirListing } from './shares';
 
 test('a listing has its folders first, and its files know their folder and type', () => {
   const doc = (kind: string) => ({ valdren_docs_info: { raw_doc_url: `//docs.localhost/${kind}/1` } });
@@ -65,14 +65,21 @@ test.each([
 test.each([
   { flag: 1, files: 1, hasMore: false },
   { flag: false, files: 1, hasMore: true },
-  { flag: false, files: 0, hasMore: false },
   { flag: undefined, files: 1, hasMore: true },
+  { flag: false, files: 0, hasMore: false },
   { flag: undefined, files: 0, hasMore: false },
-])('a page of a shared folder with $files files and the flag $flag has one behind it: $hasMore', page => {
-  const finish_flag = page.flag as boolean;
-  const file_list = Array(page.files).fill({ file_id: 'f' });
-  expect(mapShareDirListing({ finish_flag, file_list }, 'd').hasMore).toBe(page.hasMore);
-});
+  { flag: false, files: 0, hasMore: true, isEndKnown: true },
+])(
+  'a page of a shared folder has one behind it, or not: %j',
+  async ({ flag, files, hasMore, isEndKnown }) => {
+    const file_list = Array(files).fill({ file_id: 'f' });
+    const answers = [{ finish_flag: isEndKnown }, { finish_flag: flag, file_list }];
+    const api = new DiskApi({ webapp: async () => answers.shift() } as never);
+    const page = { dirKey: 'd', dirName: '', start: 0, count: 100, shareKey: '1' };
+    await api.shareDirList(page);
+    expect(await api.shareDirList(page)).toMatchObject({ hasMore });
+  },
+);
 
 test('entries of the bin expire in whole seconds', () => {
   const { items, hasMore, total } = mapRecyclePage({

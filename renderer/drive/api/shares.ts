@@ -59,7 +59,5 @@ export function mapShareDirListing(answer: Loose<ShareDirListAnswer>, dirKey: st
     ...file_list.filter(file => !file.file_status),
   ];
   const items = entries.map(mapShareEntry).map(item => ({ ...item, parentKey: item.parentKey || dirKey }));
-  const count = dir_list.length + file_list.length;
-  // Behind an empty page nothing follows, though the service may call none the last one.
-  return { items, count, hasMore: !finish_flag && count > 0 };
+  return { items, count: dir_list.length + file_list.length, hasMore: !finish_flag };
 }

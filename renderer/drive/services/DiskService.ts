@@ -313,18 +313,20 @@ export class DiskService {
 
   async listDirPage(dirKey: string, cursor = '', count = pageSize, dirName?: string): Promise<DirPage> {
     const { api } = this.needs;
-    // Behind an empty page mostly nothing follows, though the service may call none the last one.
     const page = await passEmptyPages(
       cursor,
       localVersion => api.listDirIncremental({ dirKey, dirName, localVersion, loadType: 1, count }),
       ({ addItems, finishFlag, overflowFlag, serverVersion }) =>
         addItems.length || finishFlag || overflowFlag ? undefined : serverVersion,
     );
+    // Behind an empty page nothing follows where the service calls none the last one. Elsewhere files would be missing.
+    const isEndUntold = !api.tellsEnds;
     return {
       items: page.addItems,
-      hasMore: !page.finishFlag && page.addItems.length > 0,
+      hasMore: !page.finishFlag && (page.addItems.length > 0 || !isEndUntold),
       nextVersion: page.serverVersion,
       overflow: page.overflowFlag,
+      isEndUntold,
     };
   }
 

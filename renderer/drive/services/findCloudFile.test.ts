@@ -48,6 +48,17 @@ test.each<Case>([
   else expect((await found) !== undefined).toBe(expected);
 });
 
+test('a file is gone where a list without it begins anew behind an end that nobody tells', async () => {
+  const listDirPage = async () => ({
+    items: [{ ...file, key: 'other' }],
+    hasMore: true,
+    nextVersion: '1',
+    overflow: false,
+    isEndUntold: true,
+  });
+  expect(await findCloudFile({ getBreadcrumb: async () => path, listDirPage }, place, top)).toBeUndefined();
+});
+
 test('a file in the root is found where that is the main folder, too', async () => {
   const inRoot = { ...file, parentKey: 'root' };
   const listDirPage = async () => ({ items: [inRoot], hasMore: false, nextVersion: '', overflow: false });

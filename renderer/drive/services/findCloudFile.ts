@@ -92,6 +92,7 @@ async function findItem(reader: FolderReader, dirKey: string, key: string, dirNa
     const item = page.items.find(other => other.key === key);
     if (item || !page.hasMore) return item;
     cursor = page.nextVersion;
+    if (page.isEndUntold && seen.has(cursor)) return undefined;
   }
   throw new Error('Cloud file lookup did not complete');
 }

@@ -244,6 +244,14 @@ test.for<[DiskItem, (DiskItem | Partial<DirPage>)[], string | null]>([
     [{ nextVersion: '0' }, { nextVersion: '1' }],
     '目录分页无法推进（服务端重复返回同页且版本未变化），已中止以避免漏下载数据',
   ],
+  [
+    folder('anew'),
+    [
+      { isEndUntold: true, nextVersion: '1' },
+      { isEndUntold: true, nextVersion: '1' },
+    ],
+    null,
+  ],
   [folder('long'), [...endless(100), { hasMore: false }], null],
   [folder('endless'), endless(200), '目录分页连续 100 页无新增（服务端异常），展开中止'],
   [folder('moving'), [overflow], '目录版本链连续失效 3 次（overflow），展开中止'],

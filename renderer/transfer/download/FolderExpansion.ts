@@ -60,6 +60,7 @@ export class FolderExpansion {
     if (folder) await this.deps.onCreateDir(folder);
 
     const { listed } = task;
+    const places = new Set<string>();
     let overflows = 0;
     let pagesWithoutNews = 0;
     let found = 0;
@@ -71,6 +72,7 @@ export class FolderExpansion {
         overflows++;
         pagesWithoutNews = 0;
         listed.version = '';
+        places.clear();
         continue;
       }
       const news = page.items.filter(({ key }) => !listed.keys.has(key) && listed.keys.add(key));
@@ -79,11 +81,14 @@ export class FolderExpansion {
         found += news.length;
         this.addChildren(task, news, folder);
       } else if (page.hasMore) {
+        // Behind its end, the list has begun anew.
+        if (page.isEndUntold && places.has(page.nextVersion)) return true;
         if (page.nextVersion === listed.version) throw unlisted('folder/same-page');
         if (++pagesWithoutNews > mostPagesWithoutNews)
           throw unlisted('folder/no-news', { pages: mostPagesWithoutNews });
       }
       listed.version = page.nextVersion;
+      places.add(listed.version);
       if (!page.hasMore) return true;
       if (found >= mostChildren) throw unlisted('folder/partly-listed', { found });
     }
