@@ -17,17 +17,24 @@ test('a name with an apostrophe may come escaped', async () => {
   expect(await webapp!(drive.DiskUserInfoGet, {})).toEqual({ nick_name: "O'Neil" });
 });
 
-test.for([undefined, 0])('a full page is the last one only when it says so (%s)', async finish_flag => {
-  const names = Array.from({ length: 201 }, (_, index) => ({ dir_name: String(index) }));
-  const webapp = (async (_: unknown, { start, count }: { start: number; count: number }) => ({
-    DirItem_items: names.slice(start, start + count),
-    finish_flag,
-  })) as unknown as Webapp;
-  const found: object[] = [];
-  for await (const page of listCloudDir(webapp, { dirKey: 'd', name: '' }))
-    found.push(...page.DirItem_items!);
-  expect(found).toEqual(names);
-});
+test.for([
+  [undefined, 200],
+  [undefined, 50],
+  [0, 200],
+])(
+  'a page is the last one only when it says so, or brings nothing new (%s, %i)',
+  async ([finish_flag, count]) => {
+    const names = Array.from({ length: 201 }, (_, index) => ({ dir_key: String(index) }));
+    const webapp = (async (_: unknown, { start }: { start: number }) => ({
+      DirItem_items: names.slice(start, start + count!),
+      finish_flag,
+    })) as unknown as Webapp;
+    const found: object[] = [];
+    for await (const page of listCloudDir(webapp, { dirKey: 'd', name: '' }))
+      found.push(...page.DirItem_items!);
+    expect(found).toEqual(names);
+  },
+);
 
 test('a number may say that the service has a content already', async () => {
   const webapp = (async () => ({ file_exist: 1 })) as unknown as Webapp;

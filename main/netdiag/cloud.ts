@@ -165,28 +165,28 @@ export async function clearFromBin(webapp: Webapp, entries: CloudEntries): Promi
   }
 }
 
-/** Of a page. */
-const count = 200;
-
-/** Page after page. Not every one tells whether it is the last. */
+/** Page after page. Not every one tells whether it is the last: also behind a short one there may be more. */
 export async function* listCloudDir(
   webapp: Webapp,
   { dirKey, name }: Pick<CloudDir, 'dirKey' | 'name'>,
 ): AsyncGenerator<Loose<DirListAnswer>> {
-  for (let start = 0; ; ) {
+  const seen = new Set<string | undefined>();
+  for (;;) {
+    const start = seen.size;
     const page = await webapp(drive.DiskDirFileInfoList, {
       dir_key: dirKey,
       dir_name: name,
       load_type: 1,
       start,
-      count,
+      count: 200,
       get_abstract_url: false,
       get_dir_detail_info: false,
     });
+    for (const { dir_key } of page.DirItem_items ?? []) seen.add(dir_key);
+    for (const { file_id } of page.FileItem_items ?? []) seen.add(file_id);
+    if (seen.size === start) return;
     yield page;
-    const entries = (page.DirItem_items?.length ?? 0) + (page.FileItem_items?.length ?? 0);
-    if (!entries || (page.finish_flag ?? entries < count)) return;
-    start += entries;
+    if (page.finish_flag) return;
   }
 }
 
