@@ -132,6 +132,7 @@ export const answerFields: Kinds & typeof ofArchives = {
   overflow_flag: 'flag!',
   pwd_open: 'flag!',
   Collection_items: 'records!',
+  collection_list: 'records!',
   DirItem_items: 'records!',
   FileItem_items: 'records!',
   dir_list: 'records!',

@@ -13,6 +13,8 @@ export interface CollectionListRequest {
 
 export interface CollectionListAnswer {
   Collection_items: CollectionEntry[];
+  /** Another name of the same. */
+  collection_list?: CollectionEntry[];
   total_count: number;
 }
 

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { startTestCloud, type TestCloud } from '../../../cloud/testCloud';
+import { makeAnswer, readAnswer } from '../../../common/wire/envelope';
 import { openTestDrive } from '../../../e2e/testDrive';
 import { createRequestService } from '../../foundation/request/RequestService';
 import { CollectionApi } from './CollectionApi';
@@ -50,6 +51,13 @@ test.each([
 ])('an entry of type $type with $summary is shown as $item', ({ type, summary, item }) =>
   expect(mapCollectionItem({ type, summary })).toMatchObject(item),
 );
+
+test.each(['Collection_items', 'collection_list'])('an entry of "%s" may have no summary', async name => {
+  const answer = makeAnswer('GetCollectionList', { [name]: [{ cid: '1', type: 1, summary: null }] });
+  const webapp = async () => (readAnswer('GetCollectionList', answer) as { data: object }).data;
+  const { rawItems } = await new CollectionApi({ webapp } as never).listCollections({ count: 20, offset: 0 });
+  expect(rawItems.map(mapCollectionItem)).toMatchObject([{ id: '1', title: '文本收藏' }]);
+});
 
 test('the list ends with the first short page, and pages of a list that began anew are dropped', async () => {
   const drive = await openTestDrive(cloud);
