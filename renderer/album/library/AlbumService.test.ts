@@ -271,7 +271,10 @@ test('a short album stays at its end, also when the service does not say which p
   expect(next.shown().groupPhotos.finished).toBe(true);
 });
 
-test('what changes elsewhere moves nothing on the screen, and nothing is missing at the end', async () => {
+test.each([
+  ['nothing is missing at the end', 0],
+  ['nothing is missing at the end when the albums can not be asked for once', 1],
+])('what changes elsewhere moves nothing on the screen, and %s', async (_, refusals) => {
   const { drive, inLibrary, openPage } = await openLibrary();
   const { service, shown } = openPage();
   const photos = () => shown().allPhotos.photos;
@@ -290,6 +293,7 @@ test('what changes elsewhere moves nothing on the screen, and nothing is missing
   // Deep in the list, where no first page tells of it, so that the next page begins too far on.
   const file_list = (await inLibrary()).slice(250, 255);
   await drive.user.call(harbelOrdiskClient.DiskDirFileBatchDeleteEx, { dir_list: [], file_list });
+  if (refusals) await drive.refuse('LibGetPicGroup', 1000, refusals);
   while (!shown().allPhotos.finished) await service.loadMoreAllPhotos();
   await expect.poll(() => shown().allPhotos.finished).toBe(false);
   expect(photos()[220]).toBe(before[219]);

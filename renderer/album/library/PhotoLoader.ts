@@ -321,7 +321,7 @@ export class PhotoLoader {
     this.isCurrent = true;
     const { loaded } = this;
     // The service may never say which page is the last.
-    const isWhole = loaded.finished && Boolean(counts && this.counts);
+    const isWhole = loaded.finished && Boolean(counts === undefined ? loaded.serverVersion : this.counts);
     if (page.serverVersion && (!loaded.serverVersion || loaded.photos.length <= page.items.length)) {
       loaded.serverVersion = page.serverVersion;
       loaded.finished = page.finished || isWhole;
@@ -334,7 +334,7 @@ export class PhotoLoader {
 
   /** Pages shift while others add and delete photos, and then some are left out. */
   private async checkEnd(): Promise<void> {
-    if ((await this.count(true)) === undefined) return;
+    await this.count(true);
     await this.check();
     const { photos, finished } = this.loaded;
     const missing = this.counts ? sumOf(this.counts) - this.removedCount - photos.length : 0;
