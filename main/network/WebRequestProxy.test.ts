@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { makeConfig } from '../../common/config';
 import type { Cookie, SessionRequest, ShellSession } from '../../shell/types';
 import { logSink } from '../log/logger';
@@ -104,6 +104,18 @@ test.each([
   const requests = new WebRequestProxy({ session, config, loadCredential: () => null });
   const text = await requests.readText('http://www.harbel.test/text');
   expect(text).toEqual({ status: 200, content: '\0'.repeat(2 ** 21), truncated });
+});
+
+test('nobody waits for ever for a text whose server is silent', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const request = ({ signal }: SessionRequest) =>
+    new Promise((_, fail) => signal?.addEventListener('abort', () => fail(signal.reason)));
+  const session = { request } as unknown as ShellSession;
+  const requests = new WebRequestProxy({ session, config, loadCredential: () => null });
+  const text = expect(requests.readText('http://www.harbel.test/text')).rejects.toThrow('No answer');
+  vi.advanceTimersByTime(150_000);
+  await text;
 });
 
 test('the token of an account that has ended is not kept for the next one', async () => {

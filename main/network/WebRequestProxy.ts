@@ -1,7 +1,7 @@
 import type { Config } from '../../common/config';
 import type { CredentialRecord } from '../../common/credential';
 import { isWithinDomain } from '../../common/hosts';
-import { giveUpAfter } from '../../common/limit';
+import { giveUpAfter, signalAfter } from '../../common/limit';
 import type { WebAnswer, WebRequest, WebText } from '../../common/networkRecords';
 import { textOfError } from '../../common/textOfError';
 import { isSignedAddress } from '../../common/version/requestSigner';
@@ -101,6 +101,7 @@ export class WebRequestProxy {
       headers: {},
       cookie: null,
       mostBytes: mostShown + 1,
+      signal: signalAfter(longestMs),
       redirect: async target => (isFromService(target) ? { cookie: '' } : 'refuse'),
     });
     const truncated = body.length > mostShown;
