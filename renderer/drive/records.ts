@@ -21,7 +21,7 @@ export interface DirPage {
   nextVersion: string;
   /** The folder has changed; begin anew. */
   overflow: boolean;
-  /** The service never says which page is the last one. It may begin anew behind that. */
+  /** The service has not called any page the last one yet. It may begin anew behind that. */
   isEndUntold?: boolean;
 }
 

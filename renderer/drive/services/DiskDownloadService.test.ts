@@ -76,16 +76,26 @@ test('a rate limit holds all requests back, longer each time, and not for ever',
   expect(pauses).toEqual([5000, 10_000, 20_000, 40_000, 80_000]);
 });
 
-test('a page of a shared folder on which all is gone leads to the next one', async () => {
-  const file_list = ['a', 'b'].map(file_id => ({ file_id, file_status: 1 }));
-  const diskApi = new DiskApi({ webapp: async () => ({ file_list }) } as never);
+test.each([
+  {
+    what: 'on which all is gone leads to the next one',
+    answers: [{ file_list: ['a', 'b'].map(file_id => ({ file_id, file_status: 1 })) }],
+    read: { items: [], hasMore: true, nextOffset: 7 },
+  },
+  {
+    what: 'that comes empty in its middle is asked for once more',
+    answers: [{ finish_flag: false }, { finish_flag: true, file_list: [{ file_id: 'a' }] }],
+    read: { items: [{ key: 'a' }], hasMore: false, nextOffset: 6 },
+  },
+])('a page of a shared folder $what', async ({ answers, read }) => {
+  const diskApi = new DiskApi({ webapp: async () => answers.shift() } as never);
   const service = new DiskDownloadService({
     diskApi,
     getVipState: () => undefined,
     awaitSaves: async () => {},
   });
   const page = { dirKey: 'd', dirName: '', shareKey: 's', start: 5, count: 2 };
-  expect(await service.listShareDirPage(page)).toEqual({ items: [], hasMore: true, nextOffset: 7 });
+  expect(await service.listShareDirPage(page)).toMatchObject(read);
 });
 
 test.each([

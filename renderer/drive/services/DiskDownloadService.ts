@@ -111,7 +111,11 @@ export class DiskDownloadService {
     count: number;
   }): Promise<{ items: ShareKeyItem[]; hasMore: boolean; nextOffset: number }> {
     try {
-      const { items, count, hasMore } = await this.needs.diskApi.shareDirList(page);
+      const ask = () => this.needs.diskApi.shareDirList(page);
+      const first = await ask();
+      // The page before wasn't called the last one. The service may have broken off here, and go on when asked again.
+      const isStuck = page.start > 0 && !first.count && !first.hasMore;
+      const { items, count, hasMore } = isStuck ? await ask() : first;
       // Where all entries of a page are gone, the same page would come again.
       const nextOffset = page.start + (items.length || count);
       return { items: items.map(toShareKeyItem), hasMore, nextOffset };

@@ -313,13 +313,20 @@ export class DiskService {
 
   async listDirPage(dirKey: string, cursor = '', count = pageSize, dirName?: string): Promise<DirPage> {
     const { api } = this.needs;
+    const read = async (localVersion: string) => {
+      const ask = () => api.listDirIncremental({ dirKey, dirName, localVersion, loadType: 1, count });
+      const page = await ask();
+      const isStuck = page.serverVersion === localVersion && !page.finishFlag && !page.overflowFlag;
+      // Nobody knows yet whether this service tells ends. It may have broken off here, and go on when asked again.
+      return isStuck && !api.tellsEnds ? ask() : page;
+    };
     const page = await passEmptyPages(
       cursor,
-      localVersion => api.listDirIncremental({ dirKey, dirName, localVersion, loadType: 1, count }),
+      read,
       ({ addItems, finishFlag, overflowFlag, serverVersion }) =>
         addItems.length || finishFlag || overflowFlag ? undefined : serverVersion,
     );
-    // Behind an empty page nothing follows where the service calls none the last one. Elsewhere files would be missing.
+    // An empty page is the end where the service calls none the last one. Where it does, the rest is still to come.
     const isEndUntold = !api.tellsEnds;
     return {
       items: page.addItems,

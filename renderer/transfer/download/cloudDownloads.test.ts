@@ -43,21 +43,29 @@ test('a folder comes down whole, with all that lies in it', async () => {
   expect(requests).toBeLessThan(files.length / 5);
 });
 
-test('a folder is not called whole when a page in its middle comes empty and leads no further', async () => {
-  const { drive, told } = page;
-  const list = harbelOrdiskClient.DiskDirFileInfoList;
-  const dir_key = await drive.fill('/a', 620);
-  const items = await page.items();
-  const { server_version } = await drive.user.call(list, { dir_key, load_type: 1, count: 500 });
-  const fields = { DirItem_items: [], FileItem_items: [], finish_flag: false, server_version };
-  let listings = 0;
-  drive.beforeCall = async command => {
-    if (command === list.name && ++listings === 2)
-      await drive.user.control('PUT', 'faults', [{ match: { name: command }, times: 1, fields }]);
-  };
-  page.download(items);
-  await expect.poll(() => told).toEqual(['1 not down']);
-});
+test.each([
+  { isEndKnown: true, outcome: '1 not down', files: 500 },
+  // Then the client asks once more.
+  { isEndKnown: false, outcome: '1 down, 0 failed', files: 620 },
+])(
+  'a folder is not called whole when a page in its middle comes empty and leads no further: $outcome',
+  async ({ isEndKnown, outcome, files }) => {
+    const { drive, folder, told } = page;
+    const list = harbelOrdiskClient.DiskDirFileInfoList;
+    const dir_key = await drive.fill('/a', 620);
+    const items = await (isEndKnown ? page : drive.start()).disk.queryDirContent(drive.user.main);
+    const { server_version } = await drive.user.call(list, { dir_key, load_type: 1, count: 500 });
+    const fields = { DirItem_items: [], FileItem_items: [], finish_flag: false, server_version };
+    let listings = 0;
+    drive.beforeCall = async command => {
+      if (command === list.name && ++listings === 2)
+        await drive.user.control('PUT', 'faults', [{ match: { name: command }, times: 1, fields }]);
+    };
+    page.download(items);
+    await expect.poll(() => told).toEqual([outcome]);
+    expect(filesIn(path.join(folder, 'a'))).toHaveLength(files);
+  },
+);
 
 test.each(['endUntold', 'noEnd'])(
   'a folder whose last page is full comes down in order where the service speaks in the manner "%s"',
