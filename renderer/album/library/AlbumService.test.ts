@@ -256,6 +256,7 @@ test('a short album stays at its end, also when the service does not say which p
   await service.movePhotosToGroup(0, groupId, (await inLibrary()).slice(0, 3).map(mapAlbumPhoto));
   const match = drive.own('LibNewPageListGet');
   const untold = { match, fields: { finish_flag: 1 } };
+  const placeless = { match, times: 1, fields: { finish_flag: 1, server_version: '' } };
   await drive.user.control('PUT', 'faults', [untold]);
   await service.enterGroup(groupId);
   await service.loadMorePhotos();
@@ -263,7 +264,8 @@ test('a short album stays at its end, also when the service does not say which p
   expect(shown().groupPhotos).toMatchObject({ finished: true, photos: { length: 3 } });
 
   // Nor does it go back when nothing tells how many photos there are.
-  await drive.user.control('PUT', 'faults', [untold, { match: drive.own('LibGetPicGroup'), retcode: 1000 }]);
+  const uncounted = { match: drive.own('LibGetPicGroup'), retcode: 1000 };
+  await drive.user.control('PUT', 'faults', [{ ...untold, times: 1 }, placeless, untold, uncounted]);
   const next = openPage();
   await next.service.enterGroup(groupId);
   while (!next.shown().groupPhotos.finished) await next.service.loadMorePhotos();

@@ -318,10 +318,10 @@ export class PhotoLoader {
   }
 
   private confirm(page: PhotoPage, counts: string | undefined): void {
+    const { loaded, isCurrent } = this;
     this.isCurrent = true;
-    const { loaded } = this;
-    // The service may never say which page is the last.
-    const isWhole = loaded.finished && Boolean(counts === undefined ? loaded.serverVersion : this.counts);
+    // The service may never say which page is the last. When it tells no counts either, the end that was found stays.
+    const isWhole = loaded.finished && (counts === undefined ? isCurrent : Boolean(this.counts));
     if (page.serverVersion && (!loaded.serverVersion || loaded.photos.length <= page.items.length)) {
       loaded.serverVersion = page.serverVersion;
       loaded.finished = page.finished || isWhole;
