@@ -171,7 +171,7 @@ export async function* listCloudDir(
   { dirKey, name }: Pick<CloudDir, 'dirKey' | 'name'>,
 ): AsyncGenerator<Loose<DirListAnswer>> {
   const seen = new Set<string | undefined>();
-  for (;;) {
+  for (let hadNews = true; ; ) {
     const start = seen.size;
     const page = await webapp(drive.DiskDirFileInfoList, {
       dir_key: dirKey,
@@ -184,9 +184,11 @@ export async function* listCloudDir(
     });
     for (const { dir_key } of page.DirItem_items ?? []) seen.add(dir_key);
     for (const { file_id } of page.FileItem_items ?? []) seen.add(file_id);
-    if (seen.size === start) return;
-    yield page;
-    if (page.finish_flag) return;
+    const hasNews = seen.size > start;
+    if (hasNews) yield page;
+    // A page without news that isn't called the last is asked for once more: whoever cleans up deletes what he doesn't see.
+    if (page.finish_flag || !(hasNews || hadNews)) return;
+    hadNews = hasNews;
   }
 }
 

@@ -51,6 +51,17 @@ test.each([drive.DiskDirFileBatchDeleteEx, drive.DiskRecycleDirFileClear])(
   },
 );
 
+test('what somebody has put into the folder stays also when its list comes empty once and promises more', async () => {
+  const { user, dir, dirsIn } = await plannedDir();
+  const { dirKey } = await dir.make();
+  await createFolder(user, dirKey, 'mine');
+  const match = { name: drive.DiskDirFileInfoList.name, uid: user.cookies.get('uid') };
+  const fields = { DirItem_items: [], finish_flag: false };
+  await user.control('PUT', 'faults', [{ match, times: 1, fields }]);
+  expect(await dir.remove()).toMatchObject({ ok: false });
+  expect(await dirsIn(dirKey)).toMatchObject([{ dir_name: 'mine' }]);
+});
+
 test.skipIf(!hasSmallDisk)('a full disk keeps nothing in the drive, and nobody from saying so', async () => {
   const { user, userData, dir, dirsIn } = await plannedDir();
   const disk = new SmallDisk(userData, '64k');
