@@ -461,6 +461,7 @@ test.each([
 test('lines that are pasted into a cell stay in it, also as a list', async () => {
   await openRichText('<table><tr><td>a</td><td>b</td></tr></table>');
   await page.click('td');
+  await page.keyboard.press('End');
   await paste('<p>c</p><p>d</p>', 'text/html');
   await page.click('.ql-list[value="bullet"]');
   await heard('<table><tbody><tr><td data-row="1">ac<br>d</td><td data-row="1">b</td></tr></tbody></table>');
