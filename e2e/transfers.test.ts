@@ -35,8 +35,8 @@ test('a dropped folder goes up, and comes down again to the chosen place', async
   await page.getByText('暂无文件').waitFor();
   await dropFiles(page, [source]);
   await row('照片 100%').click(besideName);
-  await until(async () => (await page.locator('.side-entry .lu-badge').count()) === 0);
   await row('照片 100%').getByText('6 B', { exact: true }).waitFor();
+  await until(async () => (await page.locator('.side-entry .lu-badge').count()) === 0);
 
   await page.page().keyboard.press('Control+d');
   await page.getByRole('dialog', { name: '下载到' }).waitFor();
